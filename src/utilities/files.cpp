@@ -1,0 +1,243 @@
+#include "utilities/files.hpp"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <system_error>
+#include <utility>
+
+#include "utilities/listing.hpp"
+#include "utilities/stop.hpp"
+
+namespace {
+
+constexpr std::size_t INPUT_BLOCK = std::size_t{1} << 18;
+constexpr std::size_t OUTPUT_BLOCK = std::size_t{1} << 20;
+
+std::map<int, std::unique_ptr<File>> open_files;
+int listing_unit = CONSOLE;
+
+File& console() {
+  static File file(stdout, "the console", {});
+  return file;
+}
+
+bool same_file(const std::string& a, const std::string& b) {
+  std::error_code error;
+  return std::filesystem::equivalent(a, b, error) && !error;
+}
+
+/// The unit on which this file is already open, other than through `self`; 0 when there is none.
+int other_unit_of(const std::string& name, const File* self = nullptr) {
+  for (const auto& [unit, file] : open_files)
+    if (file.get() != self && same_file(file->name(), name)) return unit;
+  return 0;
+}
+
+std::FILE* open_stream(const std::string& name, FileSettings& settings) {
+  if (settings.status == FileStatus::replace) return std::fopen(name.c_str(), "w+b");
+  if (settings.action == FileAction::read) return std::fopen(name.c_str(), "rb");
+  std::FILE* stream = std::fopen(name.c_str(), "r+b");
+  if (stream == nullptr && errno == ENOENT && settings.status == FileStatus::unknown)
+    return std::fopen(name.c_str(), "w+b");
+  if (stream == nullptr && (errno == EACCES || errno == EROFS || errno == EPERM)) {
+    settings.action = FileAction::read;
+    stream = std::fopen(name.c_str(), "rb");
+  }
+  return stream;
+}
+
+File& door(int unit, FileForm form, bool for_writing) {
+  if (unit == CONSOLE) return console();
+  const auto place = open_files.find(unit);
+  if (place == open_files.end())
+    stop_run("UNIT", integer(unit, 5), " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT");
+  File& file = *place->second;
+  if (file.form() != form)
+    stop_run("FILE ", file.name(), " ON UNIT", integer(unit, 5),
+             form == FileForm::text ? " IS BINARY AND CANNOT BE USED AS TEXT"
+                                    : " IS A TEXT FILE AND CANNOT BE USED IN BINARY FORM");
+  if (for_writing && !file.can_write())
+    stop_run("FILE ", file.name(), " ON UNIT", integer(unit, 5), " CAN ONLY BE READ");
+  return file;
+}
+
+[[noreturn]] void write_failed(const std::string& name) {
+  const std::string reason = "cannot write to " + name + ": " + std::strerror(errno);
+  if (listing_unit != CONSOLE && open_files.at(listing_unit)->name() != name)
+    put_line(listing_unit, " *** ERROR: ", reason);
+  throw RunStopped{reason};
+}
+
+}  // namespace
+
+File::~File() { close(); }
+
+bool File::close() {
+  if (stream_ == nullptr) return true;
+  const bool taken = flush();
+  std::FILE* stream = std::exchange(stream_, nullptr);
+  return (stream == stdout || std::fclose(stream) == 0) && taken;
+}
+
+bool File::refill() {
+  std::vector<char> next;
+  next.swap(last_block_);
+  const std::size_t kept = filled_ - at_;
+  next.resize(kept + std::max(kept, INPUT_BLOCK));
+  if (kept > 0) std::memcpy(next.data(), block_.data() + at_, kept);
+  const std::size_t got = std::fread(next.data() + kept, 1, next.size() - kept, stream_);
+  if (got == 0) {
+    last_block_.swap(next);
+    return false;
+  }
+  last_block_.swap(block_);
+  block_.swap(next);
+  block_offset_ += std::int64_t(at_);
+  at_ = 0;
+  filled_ = kept + got;
+  return true;
+}
+
+void File::start_reading() {
+  if (!writing_) return;
+  flush();
+  writing_ = false;
+  block_offset_ = std::ftell(stream_);
+  at_ = filled_ = 0;
+  std::fseek(stream_, 0, SEEK_CUR);
+}
+
+bool File::next_record(std::string_view& record) {
+  start_reading();
+  std::size_t searched = at_;
+  for (;;) {
+    const char* start = block_.data() + at_;
+    const void* end = filled_ > searched
+                          ? std::memchr(block_.data() + searched, '\n', filled_ - searched)
+                          : nullptr;
+    const bool last = end == nullptr;
+    if (last) {
+      searched = filled_ - at_;
+      if (refill()) continue;
+      if (at_ == filled_) return false;
+    }
+    const char* stop = last ? block_.data() + filled_ : static_cast<const char*>(end);
+    record = {start, std::size_t(stop - start)};
+    at_ += record.size() + (last ? 0 : 1);
+    if (!record.empty() && record.back() == '\r') record.remove_suffix(1);
+    ++record_number_;
+    return true;
+  }
+}
+
+void File::go_to(RecordPlace place) {
+  start_reading();
+  record_number_ = place.number;
+  if (place.offset >= block_offset_ && place.offset <= block_offset_ + std::int64_t(filled_)) {
+    at_ = std::size_t(place.offset - block_offset_);
+    return;
+  }
+  std::fseek(stream_, long(place.offset), SEEK_SET);
+  block_offset_ = place.offset;
+  at_ = filled_ = 0;
+}
+
+bool File::read(void* data, std::size_t bytes) {
+  start_reading();
+  const std::size_t buffered = std::min(bytes, filled_ - at_);
+  if (buffered > 0) std::memcpy(data, block_.data() + at_, buffered);
+  at_ += buffered;
+  if (buffered == bytes) return true;
+  // The rest goes straight to its place; the block is used up.
+  const std::size_t got =
+      std::fread(static_cast<char*>(data) + buffered, 1, bytes - buffered, stream_);
+  block_offset_ += std::int64_t(at_ + got);
+  at_ = filled_ = 0;
+  return buffered + got == bytes;
+}
+
+void File::start_writing() {
+  writing_ = true;
+  if (stream_ == stdout) return;
+  if (const int unit = other_unit_of(name_, this); unit != 0)
+    stop_run("FILE ", name_, " CANNOT BE WRITTEN: IT IS ALSO OPEN ON UNIT", integer(unit, 5));
+  const std::int64_t position = block_offset_ + std::int64_t(at_);
+  std::fseek(stream_, long(position), SEEK_SET);
+  std::error_code ignored;  // devices have no length to cut
+  if (std::filesystem::is_regular_file(name_, ignored))
+    std::filesystem::resize_file(name_, std::uintmax_t(position), ignored);
+}
+
+void File::write(const void* data, std::size_t bytes) {
+  if (!writing_) start_writing();
+  output_.append(static_cast<const char*>(data), bytes);
+  if (output_.size() >= OUTPUT_BLOCK && !flush()) write_failed(name_);
+}
+
+bool File::flush() {
+  if (!writing_ || output_.empty()) return true;
+  const bool taken = std::fwrite(output_.data(), 1, output_.size(), stream_) == output_.size() &&
+                     std::fflush(stream_) == 0;
+  output_.clear();
+  return taken;
+}
+
+std::string open_file(int unit, const std::string& name, FileSettings settings) {
+  std::error_code error;
+  if (std::filesystem::is_directory(name, error)) return "it is a folder";
+  if (settings.status == FileStatus::replace)
+    if (const int other = other_unit_of(name); other != 0)
+      return "it is in use on unit " + std::to_string(other) + " and would be emptied";
+  std::FILE* stream = open_stream(name, settings);
+  if (stream == nullptr) return std::strerror(errno);
+  std::setvbuf(stream, nullptr, _IONBF, 0);  // File has blocks of its own
+  open_files[unit] = std::make_unique<File>(stream, name, settings);
+  return {};
+}
+
+void open_input(int unit, const std::string& name, FileForm form) {
+  const std::string why = open_file(unit, name, {form, FileStatus::old, FileAction::read});
+  if (!why.empty()) stop_run("CANNOT OPEN FILE \"", name, "\": ", why);
+}
+
+bool is_open(int unit) { return open_files.count(unit) != 0; }
+
+std::string file_name(int unit) {
+  const auto place = open_files.find(unit);
+  return place == open_files.end() ? "" : place->second->name();
+}
+
+void close_file(int unit) {
+  const auto place = open_files.find(unit);
+  if (place == open_files.end()) return;
+  if (!place->second->close()) write_failed(place->second->name());
+  open_files.erase(place);
+}
+
+void rewind_file(int unit) { text_input(unit).go_to({}); }
+
+File& text_input(int unit) { return door(unit, FileForm::text, false); }
+File& text_output(int unit) { return door(unit, FileForm::text, true); }
+File& binary_input(int unit) { return door(unit, FileForm::binary, false); }
+File& binary_output(int unit) { return door(unit, FileForm::binary, true); }
+
+int listing() { return listing_unit; }
+void set_listing(int unit) { listing_unit = unit; }
+
+void flush_files() {
+  for (const auto& [unit, file] : open_files)
+    if (!file->flush()) write_failed(file->name());
+}
+
+std::string close_files() {
+  std::string lost;
+  for (const auto& [unit, file] : open_files)
+    if (!file->close() && lost.empty()) lost = file->name();
+  open_files.clear();
+  listing_unit = CONSOLE;
+  return lost;
+}

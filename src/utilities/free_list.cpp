@@ -1,0 +1,117 @@
+#include "utilities/free_list.hpp"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <optional>
+#include <type_traits>
+
+#include "utilities/listing.hpp"
+#include "utilities/numbers.hpp"
+#include "utilities/words.hpp"
+
+namespace {
+
+bool is_blank(char c) { return c == ' ' || c == '\t'; }
+bool ends_value(char c) { return is_blank(c) || c == ',' || c == '/'; }
+
+template <class T>
+std::optional<T> to_number(std::string_view text) {
+  if constexpr (std::is_integral_v<T>)
+    return to_integer(text);
+  else
+    return to_real(text);
+}
+
+}  // namespace
+
+void FreeList::fail(const std::string& message) const {
+  list_line();
+  list_line(" ERROR READING ", title_.empty() ? "A LIST OF VALUES" : title_, ": ", message);
+  list_line(" FILE: ", file_->name(), ", LINE ", ::integer(file_->record_number()), ":");
+  list_line(" ", record_.substr(0, RECORD_WIDTH));
+  UHALT();
+}
+
+/// Blanks and at most one comma end a value.
+void FreeList::skip_separator() {
+  const char* end = record_.data() + record_.size();
+  while (at_ != end && is_blank(*at_)) ++at_;
+  if (at_ != end && *at_ == ',') ++at_;
+}
+
+/// Finds the next value's text. A separating comma belongs to the value before it, so that two
+/// commas in a row show a value left out.
+std::string_view FreeList::next_value() {
+  if (repeats_ > 0) {
+    --repeats_;
+    return repeated_;
+  }
+  const char* end = record_.data() + record_.size();
+  while (at_ != end && is_blank(*at_)) ++at_;
+  while (at_ == end) {
+    if (!file_->next_record(record_)) fail("THE FILE ENDS BEFORE ALL VALUES ARE READ");
+    at_ = record_.data();
+    end = at_ + record_.size();
+    while (at_ != end && is_blank(*at_)) ++at_;
+  }
+  const char* first = at_;
+  if (*first == '\'') {
+    at_ = std::find(first + 1, end, '\'');
+    const std::string_view quoted(first + 1, std::size_t(at_ - first - 1));
+    if (at_ != end) ++at_;
+    skip_separator();
+    return quoted;
+  }
+  while (at_ != end && !ends_value(*at_)) ++at_;
+  std::string_view value(first, std::size_t(at_ - first));
+  skip_separator();
+  if (const std::size_t star = value.find('*'); star != std::string_view::npos) {
+    const auto count = to_integer(value.substr(0, star));
+    if (star == 0 || !count || *count < 1)
+      fail("BAD REPEAT COUNT IN \"" + std::string(value) + "\"");
+    repeated_ = value = value.substr(star + 1);
+    repeats_ = *count - 1;
+  }
+  if (value.empty()) fail("A VALUE IS LEFT OUT");
+  return value;
+}
+
+template <class T>
+T FreeList::number(const char* type) {
+  const std::string_view value = next_value();
+  if (const auto converted = to_number<T>(value)) return *converted;
+  fail("\"" + std::string(value) + "\" IS NOT " + type);
+}
+
+int FreeList::integer() { return number<int>("AN INTEGER"); }
+float FreeList::real() { return number<float>("A REAL NUMBER"); }
+std::string FreeList::word() { return std::string(next_value()); }
+
+/// Plain numbers are converted where they stand; anything else takes the careful way.
+template <class T>
+void FreeList::read_numbers(T* values, std::ptrdiff_t count, const char* type) {
+  for (std::ptrdiff_t i = 0; i < count; ++i) {
+    if (repeats_ > 0) {
+      values[i] = number<T>(type);
+      continue;
+    }
+    const char* end = record_.data() + record_.size();
+    while (at_ != end && is_blank(*at_)) ++at_;
+    const auto [stop, error] = std::from_chars(at_, end, values[i]);
+    if (error == std::errc{} && (stop == end || is_blank(*stop)) &&
+        (std::is_integral_v<T> || std::isfinite(double(values[i])))) {
+      at_ = stop;
+      skip_separator();
+    } else {
+      values[i] = number<T>(type);
+    }
+  }
+}
+
+void FreeList::read(float* values, std::ptrdiff_t count) {
+  read_numbers(values, count, "A REAL NUMBER");
+}
+void FreeList::read(int* values, std::ptrdiff_t count) {
+  read_numbers(values, count, "AN INTEGER");
+}

@@ -1,0 +1,40 @@
+// Free-format lists, the third way to read: values separated by blanks, commas and ends of lines,
+// with n*value for repeats. A list begins on a new record and drops the rest of its last one.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "utilities/files.hpp"
+
+class FreeList {
+ public:
+  /// The title names the values in messages about bad input.
+  explicit FreeList(int unit, std::string_view title = {})
+      : file_(&text_input(unit)), unit_(unit), title_(title) {}
+
+  int integer();
+  float real();
+  std::string word();  ///< letters kept as written; apostrophes hold blanks
+
+  void read(float* values, std::ptrdiff_t count);
+  void read(int* values, std::ptrdiff_t count);
+
+ private:
+  std::string_view next_value();
+  void skip_separator();
+  template <class T>
+  T number(const char* type);
+  template <class T>
+  void read_numbers(T* values, std::ptrdiff_t count, const char* type);
+  [[noreturn]] void fail(const std::string& message) const;
+
+  File* file_;
+  int unit_;
+  std::string_view title_;
+  std::string_view record_;   ///< the current record
+  const char* at_ = nullptr;  ///< the next character of it
+  std::string_view repeated_;
+  std::ptrdiff_t repeats_ = 0;  ///< how often repeated_ still counts
+};

@@ -1,0 +1,16 @@
+#include "utilities/griddata.hpp"
+
+void add_budget_term(BASDATA& bas, const char* name, double rate_in, double rate_out) {
+  const auto entry = std::size_t(bas.IBUDENTRY++);
+  if (bas.BUDGET.size() < entry) bas.BUDGET.resize(entry);
+  BudgetTerm& term = bas.BUDGET[entry - 1];
+  term.name = name;
+  term.rate_in = float(rate_in);
+  term.rate_out = float(rate_out);
+  term.volume_in += double(term.rate_in) * double(bas.DELT);
+  term.volume_out += double(term.rate_out) * double(bas.DELT);
+}
+
+StepTime step_time(const BASDATA& bas, int KSTEP, int KPERIOD) {
+  return {KSTEP, KPERIOD, bas.DELT, float(bas.PERTIME), float(bas.TOTTIME)};
+}

@@ -1,0 +1,187 @@
+// The data that every package shares: the grid with its cell equations, the basic package's
+// budget, clock and output control, and the named parameters.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <string>
+#include <vector>
+
+#include "utilities/array.hpp"
+#include "utilities/grid_slots.hpp"
+
+/// File types of the name file; a value is the type's place in the unit table.
+enum FileType : int {
+  BCF6 = 1,
+  WEL,
+  DRN,
+  RIV,
+  EVT,
+  GHB = 7,
+  RCH,
+  SIP,
+  DE4,
+  OC = 12,
+  PCG,
+  FHB = 16,
+  RES,
+  STR,
+  IBS,
+  CHD,
+  HFB6,
+  LAK,
+  LPF,
+  DIS,
+  PVAL = 26,
+  HOB = 28,
+  ZONE = 31,
+  MULT,
+  DROB,
+  RVOB,
+  GBOB,
+  ZAR2 = 37,
+  CHOB,
+  ETS,
+  DRT,
+  GMG = 42,
+  HYD,
+  SFR,
+  GAGE = 46,
+  LVDA,
+  LMT6 = 49,
+  MNW1,
+  KDEP = 53,
+  SUB,
+  UZF,
+  SWT = 57,
+  ZOR = 62
+};
+inline constexpr int NTYPES = 100;
+
+/// One cell's place in the grid.
+struct Cell {
+  int layer, row, column;
+};
+
+struct GRIDDATA {
+  int NCOLS = 0, NROWS = 0, NLAYS = 0;
+  int NPER = 0;
+  int NBOTARR = 0;     ///< surfaces in BOTELEV below the top: layers and confining beds
+  int NCONFBED = 0;    ///< layers with a confining bed beneath them
+  int ITIMEUNIT = 0;   ///< 0 undefined, 1 seconds, 2 minutes, 3 hours, 4 days, 5 years
+  int ILENUNIT = 0;    ///< 0 undefined, 1 feet, 2 meters, 3 centimeters
+  int IXSECTION = 0;   ///< 1 for a cross section: one row, arrays read and written by layers
+  int ITRANSIENT = 0;  ///< 1 all periods transient, 0 all steady, -1 both kinds
+  int IBASUNIT = 0;
+  int IFREEFMT = 0;  ///< 1 when the packages read free format
+  int NCELLS = 0;
+  int LISTUNIT = 0;
+  std::array<int, NTYPES + 1> FILEUNITS{};  ///< unit of each file type, 0 when absent
+
+  Array3<double> HNEW;     ///< current head
+  Array1<int> LAYBOTIDX;   ///< surface of BOTELEV that is the layer's bottom
+  Array1<int> LAYCONFBED;  ///< number of the confining bed beneath the layer, 0 for none
+  Array1<int> LAYTHEAD;    ///< 1 when transmissivity depends on head; -1 until a flow package runs
+  Array1<int> LAYSHEAD;    ///< 1 when storage switches with head; -1 until a flow package runs
+  Array1<float> PERLEN;
+  Array1<int> NSTEPS;
+  Array1<float> TSMULT;
+  Array1<int> SSFLAG;      ///< 1 for a steady period, 0 for a transient one
+  Array1<float> DELR;      ///< width of each column
+  Array1<float> DELC;      ///< width of each row
+  Array3<float> BOTELEV;   ///< surface 0 is the top of layer 1, then every bottom downwards
+  Array3<float> HPREV;     ///< head at the start of the time step
+  Array3<int> IBOUND;      ///< negative specified head, 0 no flow, positive variable head
+  Array3<float> CONDROW;   ///< conductance to the next column
+  Array3<float> CONDCOL;   ///< conductance to the next row
+  Array3<float> CONDVERT;  ///< conductance to the next layer
+  Array3<float> CELLDIAG;  ///< coefficient of the cell's own head, without the conductances
+  Array3<float> CELLRHS;
+  Array3<float> BUFF;  ///< work array of the budget and output stages
+  Array3<float> STRT;
+  Array3<float> DDREFHEAD;  ///< empty while drawdown is measured from STRT
+
+  bool active(FileType type) const { return FILEUNITS[std::size_t(type)] > 0; }
+  int unit_of(FileType type) const { return FILEUNITS[std::size_t(type)]; }
+  /// Cells are numbered from 1 in storage order.
+  int cell_number(const Cell& cell) const {
+    return ((cell.layer - 1) * NROWS + (cell.row - 1)) * NCOLS + cell.column;
+  }
+  Cell cell_at(int number) const {
+    const int before = number - 1;
+    return {before / (NROWS * NCOLS) + 1, before / NCOLS % NROWS + 1, before % NCOLS + 1};
+  }
+  /// The layer's bottom, and its top: the surface above it, whether layer or confining bed.
+  View2<float> bottom(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer)); }
+  View2<float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
+};
+
+/// One line of the volumetric budget. Volumes are summed in double precision, so that a hundred
+/// thousand small steps still add up.
+struct BudgetTerm {
+  std::string name;  ///< 16 characters
+  double volume_in = 0, volume_out = 0;
+  float rate_in = 0, rate_out = 0;
+};
+
+/// Columns of IOFLG.
+enum OutputFlag : int { print_head = 1, print_drawdown, save_head, save_drawdown, save_ibound };
+
+struct BASDATA {
+  int IBUDENTRY = 1;             ///< next entry of the step's budget
+  int IHEADFMT = 0, IDDFMT = 0;  ///< print codes; negative for the strip layout
+  int IHEADUNIT = 0, IDDUNIT = 0, IBNDUNIT = 0;
+  int LABELHEAD = 0, LABELDD = 0, LABELBND = 0;
+  int IBUDPRINT = 0;  ///< 1 when this step's budget is printed
+  int ICBCFL = 0;     ///< this step's cell-by-cell records: 0 none, 1 full arrays, 2 compact
+  int IHDDOUT = 0;    ///< not 0 when this step writes heads, drawdowns or IBOUND
+  int IAUXSAVE = 0;   ///< 1 when compact lists carry auxiliary values
+  int ICOMPACT = 1;   ///< what ICBCFL becomes when records are asked for
+  int IPRINTTIME = 0;
+  int IOCPERIOD = 0, IOCSTEP = 0;  ///< period and step of the pending output-control record
+  int ICHTOCH = 0;  ///< 1 when flow between specified-head cells counts in the budget
+  int IDDRESET = 0, IDDRESETNX = 0;
+  float DELT = 0;      ///< length of the current time step
+  double PERTIME = 0;  ///< time since the period's start, at the end of the step
+  double TOTTIME = 0;  ///< time since the run's start, at the end of the step
+  float HNOFLO = 0;
+  float HDRYCELL = 1.0E30F;
+  std::string HEADSVFMT, DDSVFMT;  ///< empty for binary saves
+  std::string BNDSVFMT = "(20I4)";
+  Array2<int> IOFLG;  ///< (layer, OutputFlag)
+  std::vector<BudgetTerm> BUDGET;
+};
+
+/// Adds a term to the step's budget. The budget stages run in the same order in every step, so a
+/// term keeps its entry and its volumes grow from step to step.
+void add_budget_term(BASDATA& bas, const char* name, double rate_in, double rate_out);
+
+/// The step and the times that every saved record carries.
+struct StepTime {
+  int KSTEP, KPERIOD;
+  float DELT, PERTIME, TOTTIME;
+};
+StepTime step_time(const BASDATA& bas, int KSTEP, int KPERIOD);
+
+inline constexpr int MAX_PARAMETERS = 999;
+inline constexpr int MAX_CLUSTERS = 2000000;
+inline constexpr int MAX_INSTANCES = 50000;
+inline constexpr int CLUSTER_SIZE = 14;
+
+struct PARAMDATA {
+  int NCLUSTERS = 0;
+  int NPARAMS = 0;
+  int INSTNEXT = 1;
+  int NMULTARR = 0, NZONEARR = 0;
+  int NPVAL = 0;  ///< values given by the parameter-value file
+  std::vector<float> PARVAL = std::vector<float>(MAX_PARAMETERS + 1);
+  std::vector<int> PARACTIVE = std::vector<int>(MAX_PARAMETERS + 1);
+  Array2<int> PARLOC{4, MAX_PARAMETERS};
+  Array2<int> CLUSTERS{CLUSTER_SIZE, MAX_CLUSTERS};
+  Array3<int> ZONEARR;
+  Array3<float> MULTARR;
+  std::vector<std::string> PARNAMES = std::vector<std::string>(MAX_PARAMETERS + 1);
+  std::vector<std::string> PARTYPES = std::vector<std::string>(MAX_PARAMETERS + 1);
+  std::vector<std::string> ZONENAMES, MULTNAMES;  ///< entry 0 is unused, as in all name lists
+  std::vector<std::string> INSTNAMES{""};
+};

@@ -1,0 +1,73 @@
+// Named parameters. An array parameter adds its value, times a multiplier array, over the zones of
+// its clusters; a list parameter scales a stored group of list entries. Either may have instances,
+// of which one is chosen each time the parameter is activated.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "utilities/array.hpp"
+#include "utilities/griddata.hpp"
+#include "utilities/words.hpp"
+
+// --- Both kinds ---
+
+/// Clears the activation marks of one type at the start of a stress period.
+void UPARCLRACT(std::string_view type);
+/// The slot of the parameter with this name, which must have this type.
+int UPARLOOKUP(std::string_view name, std::string_view type, std::string_view package);
+/// Reads the name of a parameter's instance.
+void UINSRP(int instance, int input_unit, int slot, bool echo);
+
+// --- Array parameters ---
+
+/// Takes the optional "PARAMETER" record at hand, moves the line on to the next record, and returns
+/// how many parameters are defined.
+int UPARARRNP(InputLine& line);
+void print_array_parameter_count(int count);
+
+struct ArrayParameter {
+  int slot;
+  std::string type;
+};
+/// Reads one definition with its clusters.
+ArrayParameter UPARARRRP(int input_unit, bool reads_layers, bool may_have_instances,
+                         int activation_mark);
+/// Activates the parameters that the next `count` records name and builds the array from them.
+/// A record may replace the print code.
+void UPARARRSUB2(View2<float> array, int layer, int count, int input_unit, std::string_view type,
+                 std::string_view title, std::string_view package, int& print_code);
+/// Adds one parameter's clusters for a layer; returns how many cells received something.
+std::ptrdiff_t UPARCLUADD(View2<float> array, int slot, int layer, bool clear_first);
+/// Builds a layer from every parameter of the type, and prints it.
+void UPARARRBLD(View2<float> array, int layer, std::string_view type, std::string_view title,
+                int print_code);
+/// Stops the run when an active cell of the layer is covered by no cluster of the type.
+void UPARARRCK(View3<const int> IBOUND, int layer, std::string_view type);
+
+// --- List parameters ---
+
+struct ListParameterCounts {
+  int parameters = 0;
+  int entries = 0;
+};
+/// Takes the optional "PARAMETER" record at hand and moves the line on to the next record.
+ListParameterCounts UPARLSTNP(InputLine& line);
+
+struct ListParameter {
+  int slot;
+  int instances;  ///< 0 when the parameter has none
+  int entries;    ///< of each instance
+};
+/// Reads one definition record and reserves the parameter's rows in the package's list, from
+/// `next_row` on. The package then reads the entries itself.
+ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
+                        std::string_view package, std::string_view type);
+
+struct ListParameterRows {
+  int first, last;
+  float value;
+};
+/// Activates the parameter that the next record names and returns its rows.
+ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type);

@@ -1,0 +1,159 @@
+#include "utilities/words.hpp"
+
+#include <algorithm>
+
+#include "utilities/files.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/numbers.hpp"
+
+namespace {
+
+constexpr std::size_t LONGEST_NUMBER = 30;
+
+bool separates(char c) { return c == ' ' || c == ',' || c == '\t'; }
+
+std::string place(int unit, int number) {
+  return "FILE: " + file_name(unit) + ", LINE " + std::to_string(number);
+}
+
+/// The message about a word that is no number, which a line too long for its record may explain.
+[[noreturn]] void not_a_number(const InputLine& line, std::string_view word, const char* type) {
+  const std::string unit =
+      line.unit >= 1 ? "FILE UNIT " + std::string(integer(line.unit, 4)) : "KEYBOARD INPUT";
+  list_line(" ");
+  list_line(" ", unit, " : ERROR CONVERTING \"", word, "\" TO ", type, " IN LINE:");
+  list_line(" ", line.text);
+  if (line.cut) list_line(" THE LINE IS TOO LONG: THE REST OF IT WAS NOT READ");
+  if (line.unit >= 1) list_line(" ", place(line.unit, line.number));
+  UHALT();
+}
+
+/// A number that stands at or behind the end of a record that was cut has lost digits.
+bool lost_its_end(const InputLine& line, std::string_view word) {
+  return line.cut &&
+         (word.empty() || word.data() + word.size() == line.text.data() + line.text.size());
+}
+
+template <class T>
+T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), const char* type) {
+  const std::string_view word = UGETWORD(line);
+  if (!lost_its_end(line, word)) {
+    if (word.empty()) return 0;
+    if (word.size() <= LONGEST_NUMBER)
+      if (const auto value = convert(word)) return *value;
+  }
+  not_a_number(line, word, type);
+}
+
+template <class T>
+T number_field(const InputLine& line, int first_column, int width,
+               std::optional<T> (*convert)(std::string_view), const char* type) {
+  const std::string_view field = text_field(line, first_column, width);
+  if (const auto value = convert(field)) return *value;
+  not_a_number(line, field, type);
+}
+
+}  // namespace
+
+std::optional<InputLine> read_record_if_any(int unit, int width) {
+  File& file = text_input(unit);
+  std::string_view record;
+  if (!file.next_record(record)) return std::nullopt;
+  InputLine line;
+  const auto columns = std::size_t(width - 1);
+  line.text = record.substr(0, columns);
+  line.cut = record.find_first_not_of(' ', columns) != std::string_view::npos;
+  line.unit = unit;
+  line.number = file.record_number();
+  return line;
+}
+
+InputLine read_record(int unit, int width) {
+  if (const auto line = read_record_if_any(unit, width)) return *line;
+  bad_input(unit, "END OF FILE REACHED WHERE MORE INPUT IS NEEDED");
+}
+
+InputLine USKIPCMT(int unit) {
+  for (;;) {
+    const InputLine line = read_record(unit);
+    if (line.text.empty() || line.text.front() != '#') return line;
+    list_line(" ", trimmed(line.text));
+  }
+}
+
+std::string_view UGETWORD(InputLine& line) {
+  const std::string_view text = line.text;
+  std::size_t first = line.next;
+  while (first < text.size() && separates(text[first])) ++first;
+  if (first >= text.size()) {
+    line.next = text.size();
+    return {};
+  }
+  std::size_t last;
+  if (text[first] == '\'') {
+    last = std::min(text.find('\'', ++first), text.size());
+  } else {
+    last = first + 1;
+    while (last < text.size() && !separates(text[last])) ++last;
+  }
+  line.next = last + 1;  // past the separator or the closing apostrophe
+  return text.substr(first, last - first);
+}
+
+std::string next_word(InputLine& line) { return std::string(UGETWORD(line)); }
+std::string next_upper_word(InputLine& line) { return UUPPER(UGETWORD(line)); }
+bool more_words(const InputLine& line) {
+  InputLine ahead = line;
+  return !UGETWORD(ahead).empty();
+}
+
+int next_integer(InputLine& line) { return next_number(line, to_integer, "AN INTEGER"); }
+float next_real(InputLine& line) { return next_number<float>(line, to_real, "A REAL NUMBER"); }
+
+std::optional<int> next_integer_if_any(InputLine& line) {
+  const std::string_view word = UGETWORD(line);
+  return word.size() > LONGEST_NUMBER ? std::nullopt : to_integer(word);
+}
+std::optional<float> next_real_if_any(InputLine& line) {
+  const std::string_view word = UGETWORD(line);
+  return word.size() > LONGEST_NUMBER ? std::nullopt : to_real(word);
+}
+
+std::string_view text_field(const InputLine& line, int first_column, int width) {
+  const auto first = std::size_t(first_column - 1);
+  return first >= line.text.size() ? std::string_view{}
+                                   : line.text.substr(first, std::size_t(width));
+}
+
+int integer_field(const InputLine& line, int first_column, int width) {
+  return number_field(line, first_column, width, to_integer, "AN INTEGER");
+}
+float real_field(const InputLine& line, int first_column, int width) {
+  return number_field<float>(line, first_column, width, to_real, "A REAL NUMBER");
+}
+
+std::string UUPPER(std::string_view text) {
+  std::string result(text);
+  for (char& c : result)
+    if (c >= 'a' && c <= 'z') c = char(c - 32);
+  return result;
+}
+
+bool same_name(std::string_view a, std::string_view b) {
+  return UUPPER(trimmed(a)) == UUPPER(trimmed(b));
+}
+
+void bad_input(const InputLine& line, const std::string& message) {
+  list_line();
+  list_line(" ", message);
+  list_line(" ", place(line.unit, line.number), ":");
+  list_line(" ", line.text);
+  UHALT();
+}
+
+void bad_input(int unit, const std::string& message) {
+  list_line();
+  list_line(" ", message);
+  list_line(" ", place(unit, text_input(unit).record_number()));
+  UHALT();
+}

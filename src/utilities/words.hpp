@@ -1,0 +1,55 @@
+// Input lines and the words on them: the first of the four ways to read.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+inline constexpr int RECORD_WIDTH = 200;
+
+/// One record of an input file, with the place up to which its words are taken. The text stays
+/// valid while one further record is read from the same unit.
+struct InputLine {
+  std::string_view text;  ///< the columns that count: all but the last of the record's width
+  std::size_t next = 0;   ///< columns already taken
+  int unit = 0;
+  int number = 0;    ///< the line's number in its file
+  bool cut = false;  ///< the file's line goes on behind the text
+};
+
+/// Reads the next record; the end of the file stops the run.
+InputLine read_record(int unit, int width = RECORD_WIDTH);
+/// Reads the next record, or nothing at the end of the file.
+std::optional<InputLine> read_record_if_any(int unit, int width = RECORD_WIDTH);
+/// Reads past records with "#" in column 1, echoes them to the listing and returns the next one.
+InputLine USKIPCMT(int unit);
+
+/// Takes the next word: blanks, commas and tabs separate words, apostrophes hold one together.
+/// An empty word means that there is none.
+std::string_view UGETWORD(InputLine& line);
+std::string next_word(InputLine& line);
+std::string next_upper_word(InputLine& line);
+/// Whether another word follows.
+bool more_words(const InputLine& line);
+
+/// The next word as a number; a missing one is 0, one that is no number stops the run.
+int next_integer(InputLine& line);
+float next_real(InputLine& line);
+/// The same where a word that is no number means something to the caller: it gives nothing.
+std::optional<int> next_integer_if_any(InputLine& line);
+std::optional<float> next_real_if_any(InputLine& line);
+
+// Fixed columns, the second way to read. Blank fields are 0; a field that is no number stops.
+int integer_field(const InputLine& line, int first_column, int width);
+float real_field(const InputLine& line, int first_column, int width);
+std::string_view text_field(const InputLine& line, int first_column, int width);
+
+std::string UUPPER(std::string_view text);
+/// Whether two names are the same, letter case and trailing blanks aside.
+bool same_name(std::string_view a, std::string_view b);
+
+/// Stops the run: the message, then the file, the line's number and the line itself.
+[[noreturn]] void bad_input(const InputLine& line, const std::string& message);
+/// Stops the run with the place that was reached in a file.
+[[noreturn]] void bad_input(int unit, const std::string& message);

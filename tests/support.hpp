@@ -1,0 +1,98 @@
+// What tests share: a folder for a model's files, the program run in it, and its results read back.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "gtest/gtest.h"
+
+/// A new folder that goes away with the test.
+class Folder {
+ public:
+  Folder();
+  ~Folder();
+  Folder(const Folder&) = delete;
+  Folder& operator=(const Folder&) = delete;
+
+  std::string path(const std::string& name) const { return path_ + "/" + name; }
+  void write(const std::string& name, const std::string& content) const;
+  std::string read(const std::string& name) const;
+
+ private:
+  std::string path_;
+};
+
+/// For tests that call the library directly: a listing file on unit 7 and input files beside it.
+class Workbench : public ::testing::Test {
+ protected:
+  Workbench();
+  ~Workbench() override;
+
+  /// Opens a text file with this content for reading, or an empty one for reading and writing.
+  void open(int unit, const std::string& content);
+  /// Opens an empty file for binary output.
+  void open_binary(int unit);
+  std::string listing_text();
+  std::string written(int unit);
+
+  Folder folder_;
+};
+
+/// One layer saved in binary form, or one cell-by-cell record.
+struct SavedRecord {
+  int step = 0, period = 0;
+  std::string text;  ///< without leading blanks
+  int layer = 0;
+  std::vector<double> values;  ///< of a layer, or of every cell of the grid, in storage order
+};
+
+struct ModelGrid {
+  int layers = 1, rows = 1, columns = 1;
+  double delr = 1, delc = 1;
+  double top = 0;
+  std::vector<double> bottoms = {-1};    ///< one for each layer
+  std::vector<std::string> ibound = {};  ///< array input of each layer; all active if none
+  std::string heads = "CONSTANT 0";      ///< array input of the starting heads of every layer
+  std::vector<std::string> periods = {"1 1 1 SS"};
+  std::string options = "FREE";
+  double head_of_no_flow_cells = -999;
+};
+
+/// A complete model. A test gives it packages, runs it, and asks for heads, flows and the budget.
+class Model : public Folder {
+ public:
+  explicit Model(const ModelGrid& grid);
+
+  /// Adds a package: its file type and the content of its file. Cell-by-cell flows go to unit 50.
+  void package(const std::string& type, const std::string& content);
+  /// Adds a line to the name file.
+  void name_file_line(const std::string& line) { name_file_ += line + "\n"; }
+
+  /// Runs the program and returns its exit status.
+  int run();
+  /// Runs the program and shows its listing when it does not end normally.
+  void run_well();
+  std::string listing() const { return read("model.lst"); }
+
+  /// The heads of all cells at the end of the last step, in storage order.
+  std::vector<double> heads() const;
+  std::vector<SavedRecord> saved_heads() const;
+  std::vector<SavedRecord> saved_flows() const;
+  /// The last record of this cell-by-cell term, one value for each cell of the grid. Entries of a
+  /// list that share a cell are added.
+  std::vector<double> flows(const std::string& term) const;
+
+  struct Rates {
+    double in = 0, out = 0;
+  };
+  /// The rates of a term in the last budget table of the listing.
+  Rates budget(const std::string& term) const;
+  /// In minus out of the last budget table, in percent.
+  double discrepancy() const;
+
+ private:
+  ModelGrid grid_;
+  std::string name_file_;
+  int next_unit_ = 20;
+};
