@@ -127,6 +127,13 @@ struct BudgetTerm {
 /// Columns of IOFLG.
 enum OutputFlag : int { print_head = 1, print_drawdown, save_head, save_drawdown, save_ibound };
 
+/// How the output-control file is written.
+enum class OutputControl {
+  none,     ///< no file: heads and budget at the end of every period
+  numeric,  ///< flags for every time step
+  words     ///< records for chosen time steps
+};
+
 struct BASDATA {
   int IBUDENTRY = 1;             ///< next entry of the step's budget
   int IHEADFMT = 0, IDDFMT = 0;  ///< print codes; negative for the strip layout
@@ -138,7 +145,9 @@ struct BASDATA {
   int IAUXSAVE = 0;   ///< 1 when compact lists carry auxiliary values
   int ICOMPACT = 1;   ///< what ICBCFL becomes when records are asked for
   int IPRINTTIME = 0;
-  int IOCPERIOD = 0, IOCSTEP = 0;  ///< period and step of the pending output-control record
+  OutputControl OCFORM = OutputControl::none;
+  bool OCPENDING = false;          ///< whether a record in words waits for its time step:
+  int IOCPERIOD = 0, IOCSTEP = 0;  ///< this one
   int ICHTOCH = 0;  ///< 1 when flow between specified-head cells counts in the budget
   int IDDRESET = 0, IDDRESETNX = 0;
   float DELT = 0;      ///< length of the current time step

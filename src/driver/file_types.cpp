@@ -1,0 +1,37 @@
+#include "driver/file_types.hpp"
+
+#include <array>
+
+namespace {
+
+// clang-format off
+constexpr std::array<FileTypeEntry, 43> FILETYPES{{
+    {DIS, "DIS", true},     {OC, "OC", true},       {ZONE, "ZONE", true},   {MULT, "MULT", true},
+    {PVAL, "PVAL", true},
+    {BCF6, "BCF6", false},  {LPF, "LPF", false},    {HFB6, "HFB6", false},
+    {ZAR2, "ZAR2", false},  {LVDA, "LVDA", false},  {KDEP, "KDEP", false},
+    {SIP, "SIP", false},    {DE4, "DE4", false},    {PCG, "PCG", false},    {GMG, "GMG", false},
+    {WEL, "WEL", false},    {DRN, "DRN", false},    {RIV, "RIV", false},    {GHB, "GHB", false},
+    {CHD, "CHD", false},    {DRT, "DRT", false},    {FHB, "FHB", false},    {RCH, "RCH", false},
+    {EVT, "EVT", false},    {ETS, "ETS", false},    {RES, "RES", false},    {MNW1, "MNW1", false},
+    {SFR, "SFR", false},    {STR, "STR", false},    {LAK, "LAK", false},    {GAGE, "GAGE", false},
+    {UZF, "UZF", false},    {ZOR, "ZOR", false},
+    {IBS, "IBS", false},    {SUB, "SUB", false},    {SWT, "SWT", false},
+    {HOB, "HOB", false},    {HYD, "HYD", false},    {LMT6, "LMT6", false},  {DROB, "DROB", false},
+    {RVOB, "RVOB", false},  {GBOB, "GBOB", false},  {CHOB, "CHOB", false},
+}};
+// clang-format on
+
+}  // namespace
+
+const FileTypeEntry* find_file_type(std::string_view keyword) {
+  for (const FileTypeEntry& entry : FILETYPES)
+    if (entry.keyword == keyword) return &entry;
+  return nullptr;
+}
+
+std::string_view keyword_of(FileType type) {
+  for (const FileTypeEntry& entry : FILETYPES)
+    if (entry.type == type) return entry.keyword;
+  return {};
+}

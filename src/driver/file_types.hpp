@@ -1,0 +1,16 @@
+// The file types that a name file may list.
+#pragma once
+
+#include <string_view>
+
+#include "utilities/griddata.hpp"
+
+struct FileTypeEntry {
+  FileType type;
+  std::string_view keyword;
+  bool built;  ///< whether the package behind it is part of this program
+};
+
+/// The entry of an upper-cased file type, or nothing.
+const FileTypeEntry* find_file_type(std::string_view keyword);
+std::string_view keyword_of(FileType type);

@@ -1,0 +1,153 @@
+// The main routine knows every package and calls its stages directly, in an order that matters:
+// later stages read what earlier ones wrote at the same point of the run. To add a package, add its
+// calls at their places below and mark its file type as built in file_types.cpp.
+
+#include "driver/gwf2main.hpp"
+
+#include "driver/file_types.hpp"
+#include "driver/gwf2bas7.hpp"
+#include "driver/run_clock.hpp"
+#include "solvers/solver_result.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+constexpr int GRIDNUM = 1;
+
+void write_banner() {
+  put_line(CONSOLE);
+  put_line(CONSOLE, blanks(34), "TELLURA", EDITION);
+  put_line(CONSOLE, blanks(4), TITLE, " GROUND-WATER FLOW MODEL");
+  put_line(CONSOLE, blanks(29), "Version ", text(VERSIONTXT, 40));
+  put_line(CONSOLE);
+}
+
+/// The types among these that the name file gives.
+template <std::size_t N>
+std::string named_types(const GRIDDATA& grid, const FileType (&types)[N]) {
+  std::string named;
+  for (const FileType type : types)
+    if (grid.active(type)) named += " " + std::string(keyword_of(type));
+  return named;
+}
+
+/// Conductances without a solver, or a solver without conductances, would deliver the starting
+/// heads as a result.
+void check_solver(const GRIDDATA& grid) {
+  const std::string flow = named_types(grid, {BCF6, LPF, ZAR2});
+  const std::string solvers = named_types(grid, {SIP, DE4, PCG, GMG});
+  if (!flow.empty() && solvers.empty())
+    stop_run("THE NAME FILE GIVES THE FLOW PACKAGE", flow, " BUT NO SOLVER (SIP, DE4, PCG OR GMG)");
+  if (flow.empty() && !solvers.empty())
+    stop_run("THE NAME FILE GIVES THE SOLVER", solvers, " BUT NO FLOW PACKAGE (BCF6, LPF OR ZAR2)");
+}
+
+void allocate_and_read() {
+  GWF2BAS7AR(OPENCLOSE_UNIT, GRIDNUM);
+  const GRIDDATA& grid = current<GRIDDATA>();
+  check_solver(grid);
+}
+
+void start_period(int KPERIOD) { GWF2BAS7PRD(KPERIOD, GRIDNUM); }
+
+void start_step(int KSTEP, int KPERIOD) {
+  GWF2BAS7AD(KPERIOD, KSTEP, GRIDNUM);
+  UMSGLINE("SOLVING FOR HEAD", "", listing());
+  put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
+           "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
+}
+
+/// Every package adds its terms to the cell equations.
+void formulate(int KITERNO, int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  GWF2BAS7FORM(GRIDNUM);
+  (void)grid, (void)KITERNO, (void)KSTEP, (void)KPERIOD;
+}
+
+/// The iteration has converged when every solver says so.
+SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  SolverResult all = SolverResult::converged;
+  const auto call = [&](FileType type, auto stage) {
+    if (!grid.active(type) || all == SolverResult::failed) return;
+    const SolverResult result = stage(KITERNO, KSTEP, KPERIOD, GRIDNUM);
+    if (result != SolverResult::converged) all = result;
+  };
+  (void)call;
+  return all;
+}
+
+/// The limit of outer iterations that the last of the solvers sets; 0 without a solver.
+int iteration_limit() {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  int MXITER = 0;
+  (void)grid;
+  return MXITER;
+}
+
+/// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
+/// and a solver there is nothing to solve, and the heads stay.
+bool iterate(int KSTEP, int KPERIOD) {
+  const int MXITER = iteration_limit();
+  if (MXITER == 0) return true;
+  for (int KITERNO = 1; KITERNO <= MXITER; ++KITERNO) {
+    formulate(KITERNO, KSTEP, KPERIOD);
+    switch (solve(KITERNO, KSTEP, KPERIOD)) {
+      case SolverResult::failed:
+        UHALT();
+      case SolverResult::converged:
+        return true;
+      case SolverResult::iterate:
+        break;
+    }
+  }
+  return false;
+}
+
+/// Every package reports its flows.
+void add_up_budget(int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  (void)grid, (void)KSTEP, (void)KPERIOD;
+}
+
+void finish_step(int KSTEP, int KPERIOD, bool converged) {
+  GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
+  add_up_budget(KSTEP, KPERIOD);
+  GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
+  flush_files();
+}
+
+/// Runs all periods, or up to the first time step that does not converge.
+bool run_periods() {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  for (int KPERIOD = 1; KPERIOD <= grid.NPER; ++KPERIOD) {
+    start_period(KPERIOD);
+    for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
+      start_step(KSTEP, KPERIOD);
+      const bool converged = iterate(KSTEP, KPERIOD);
+      finish_step(KSTEP, KPERIOD, converged);
+      if (!converged) return false;
+    }
+  }
+  return true;
+}
+
+void release_all() { GWF2BAS7FREE(GRIDNUM); }
+
+}  // namespace
+
+bool GWF2MAIN(const std::string& argument) {
+  write_banner();
+  const std::string NAMEFILE = GWF2NAMEARG(argument);
+  open_input(OPENCLOSE_UNIT, NAMEFILE);
+  put_line(CONSOLE, " Using NAME file: ", NAMEFILE, " ");
+  const Instant start = start_clock();
+  allocate_and_read();
+  const bool converged = run_periods();
+  GWF2CLOCK(start);
+  flush_files();
+  release_all();
+  put_line(CONSOLE, converged ? "  Normal termination of simulation"
+                              : " FAILED TO MEET SOLVER CONVERGENCE CRITERIA");
+  return converged;
+}

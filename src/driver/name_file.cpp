@@ -1,0 +1,164 @@
+// The name file: one record for each file of the run.
+
+#include <array>
+#include <string>
+
+#include "driver/file_types.hpp"
+#include "driver/gwf2bas7.hpp"
+#include "utilities/files.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/words.hpp"
+
+namespace {
+
+constexpr int NAME_RECORD_WIDTH = 300;
+
+struct FileEntry {
+  std::string type;
+  int unit;
+  std::string name;
+  FileSettings settings;
+};
+
+std::string_view status_text(const FileSettings& settings) {
+  return settings.status == FileStatus::old       ? "OLD"
+         : settings.status == FileStatus::replace ? "REPLACE"
+                                                  : "UNKNOWN";
+}
+std::string_view form_text(const FileSettings& settings) {
+  return settings.form == FileForm::binary ? "BINARY" : "FORMATTED";
+}
+
+FileEntry read_entry(InputLine& line) {
+  FileEntry entry;
+  entry.type = next_upper_word(line);
+  entry.unit = next_integer(line);
+  entry.name = next_word(line);
+  if (entry.unit < 1) bad_input(line, "THE UNIT OF A FILE MUST BE 1 OR MORE");
+  if (is_open(entry.unit)) {
+    list_line();
+    list_line(" CANNOT OPEN ", entry.name, " ON UNIT", integer(entry.unit, 4),
+              " BECAUSE UNIT IS ALREADY BEING USED");
+    bad_input(line, "EVERY FILE NEEDS A UNIT OF ITS OWN");
+  }
+  return entry;
+}
+
+bool is_data(const std::string& type) {
+  return type == "DATA" || type == "DATAGLO" || type == "DATA(BINARY)" || type == "DATAGLO(BINARY)";
+}
+
+/// Data files may say how they are opened; all others are input.
+FileSettings settings_of(const std::string& type, InputLine& line) {
+  if (!is_data(type)) return {FileForm::text, FileStatus::old, FileAction::read};
+  const std::string status = next_upper_word(line);
+  return {type.back() == ')' ? FileForm::binary : FileForm::text,
+          status == "OLD"       ? FileStatus::old
+          : status == "REPLACE" ? FileStatus::replace
+                                : FileStatus::unknown,
+          FileAction::read_write};
+}
+
+void report_open_failure(int unit, const FileEntry& entry, const std::string& why) {
+  constexpr std::string_view margin = "       ";
+  put_line(unit);
+  put_line(unit, " *** ERROR OPENING FILE \"", entry.name, "\" ON UNIT ", integer(entry.unit, 5));
+  put_line(unit, margin, "SPECIFIED FILE STATUS: ", status_text(entry.settings));
+  put_line(unit, margin, "SPECIFIED FILE FORMAT: ", form_text(entry.settings));
+  put_line(unit, margin, "SPECIFIED FILE ACCESS: SEQUENTIAL");
+  put_line(unit, margin, "SPECIFIED FILE ACTION: ",
+           entry.settings.action == FileAction::read ? "READ" : "READWRITE");
+  put_line(unit, margin, "REASON: ", why);
+  put_line(unit, "  -- STOP EXECUTION (SGWF2BAS7OPEN)");
+}
+
+void open_entry(const FileEntry& entry) {
+  const std::string why = open_file(entry.unit, entry.name, entry.settings);
+  if (why.empty()) return;
+  report_open_failure(CONSOLE, entry, why);
+  if (listing() == CONSOLE) throw RunStopped{"cannot open " + entry.name + ": " + why};
+  report_open_failure(listing(), entry, why);
+  UHALT();
+}
+
+void open_listing(FileEntry entry) {
+  entry.settings = {FileForm::text, FileStatus::replace, FileAction::read_write};
+  open_entry(entry);
+  set_listing(entry.unit);
+  const std::size_t version_margin = 40 - (VERSIONTXT.size() + 8) / 2;
+  list_line(blanks(34), "TELLURA", EDITION);
+  list_line(blanks(6), trimmed(TITLE).substr(1), " GROUND-WATER FLOW MODEL");
+  list_line(blanks(version_margin), "VERSION ", VERSIONTXT);
+  list_line();
+  list_line(" LIST FILE: ", entry.name);
+  list_line(blanks(25), "UNIT ", integer(entry.unit, 4));
+}
+
+/// Enters the file in the unit table under its type.
+void enter_type(const FileEntry& entry, const InputLine& line, GRIDDATA& grid) {
+  if (entry.type == "BAS6") {
+    grid.IBASUNIT = entry.unit;
+    return;
+  }
+  const FileTypeEntry* type = find_file_type(entry.type);
+  if (type == nullptr) {
+    list_line(" ILLEGAL FILE TYPE IN NAME FILE: ", entry.type);
+    bad_input(line, "THE FILE TYPE IS UNKNOWN");
+  }
+  if (!type->built) bad_input(line, "THIS PROGRAM HAS NO PACKAGE FOR FILE TYPE " + entry.type);
+  int& unit = grid.FILEUNITS[std::size_t(type->type)];
+  if (unit > 0)
+    list_line(" WARNING: THIS ", entry.type, " FILE REPLACES THE ONE ON UNIT ", integer(unit));
+  unit = entry.unit;
+}
+
+void open_input_or_data(FileEntry entry, InputLine& line, GRIDDATA& grid) {
+  entry.settings = settings_of(entry.type, line);
+  if (!is_data(entry.type)) enter_type(entry, line, grid);
+  list_line();
+  list_line(" OPENING ", entry.name);
+  list_line(" FILE TYPE:", entry.type, "   UNIT ", integer(entry.unit, 4),
+            "   STATUS:", text(status_text(entry.settings), 7));
+  list_line(" FORMAT:", text(form_text(entry.settings), 20), "   ACCESS:", text("SEQUENTIAL", 20));
+  open_entry(entry);
+}
+
+/// Two flow packages would both put storage and conductances into the equations.
+void check_flow_packages(const GRIDDATA& grid) {
+  std::string named;
+  int count = 0;
+  for (const FileType type : {BCF6, LPF, ZAR2}) {
+    if (!grid.active(type)) continue;
+    named += " " + std::string(keyword_of(type));
+    ++count;
+  }
+  if (count > 1) stop_run("THE NAME FILE GIVES MORE THAN ONE FLOW PACKAGE:", named);
+}
+
+}  // namespace
+
+void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
+  while (auto line = read_record_if_any(NAMEUNIT, NAME_RECORD_WIDTH)) {
+    const bool has_listing = grid.LISTUNIT != 0;
+    if (trimmed(line->text).empty()) continue;
+    if (line->text.front() == '#') {
+      if (has_listing) list_line(trimmed(line->text));
+      continue;
+    }
+    const FileEntry entry = read_entry(*line);
+    if (has_listing) {
+      open_input_or_data(entry, *line, grid);
+    } else {
+      if (entry.type != "LIST") UHALT("FIRST ENTRY IN NAME FILE MUST BE \"LIST\".");
+      open_listing(entry);
+      grid.LISTUNIT = entry.unit;
+    }
+  }
+  if (grid.LISTUNIT == 0) UHALT("NAME FILE IS EMPTY.");
+  if (grid.IBASUNIT == 0) {
+    list_line(" BAS PACKAGE FILE HAS NOT BEEN OPENED.");
+    UHALT();
+  }
+  close_file(NAMEUNIT);
+  check_flow_packages(grid);
+}

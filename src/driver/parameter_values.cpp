@@ -1,0 +1,80 @@
+// The parameter-value file, whose values replace those of the package files.
+
+#include "driver/gwf2bas7.hpp"
+#include "utilities/free_list.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/words.hpp"
+
+namespace {
+
+constexpr std::size_t NAME_WIDTH = 10;
+
+int read_count(int unit) {
+  list_line();
+  list_line(" PARAMETER VALUE INPUT FILE,  INPUT READ FROM UNIT ", integer(unit, 4));
+  InputLine line = USKIPCMT(unit);
+  const int count = next_integer(line);
+  list_line();
+  list_line(" NUMBER OF PARAMETER VALUES TO BE READ FROM PARAMETER VALUE FILE:", integer(count, 5));
+  if (count <= 0) bad_input(line, "NPVAL IN PARAMETER INPUT FILE MUST BE > 0 -- STOP EXECUTION");
+  if (count > MAX_PARAMETERS)
+    bad_input(line, "PARAMETER FILE CONTAINS " + std::to_string(count) +
+                        " VALUES, BUT THE MAXIMUM NUMBER OF PARAMETERS IS " +
+                        std::to_string(MAX_PARAMETERS));
+  return count;
+}
+
+/// Reads one name and value; returns whether an earlier entry has the same name.
+bool read_entry(int unit, PARAMDATA& parameters, std::size_t i) {
+  FreeList entry(unit, "PARAMETER INPUT FILE");
+  parameters.PARNAMES[i] = entry.word().substr(0, NAME_WIDTH);
+  parameters.PARVAL[i] = entry.real();
+  const std::string name = text(parameters.PARNAMES[i], NAME_WIDTH);
+  list_line(" ", name, "  ", general(parameters.PARVAL[i], 12, 5));
+  bool repeated = false;
+  for (std::size_t earlier = 1; earlier < i; ++earlier) {
+    if (!same_name(parameters.PARNAMES[earlier], name)) continue;
+    list_line(" PARAMETER \"", name, "\" IS LISTED MORE THAN ONCE IN PARAMETER FILE");
+    list_line(" -- STOP EXECUTION");
+    repeated = true;
+  }
+  return repeated;
+}
+
+}  // namespace
+
+void SGWF2BAS7PVAL(const GRIDDATA& grid, PARAMDATA& parameters) {
+  if (!grid.active(PVAL)) return;
+  const int unit = grid.unit_of(PVAL);
+  parameters.NPVAL = parameters.NPARAMS = read_count(unit);
+  list_line();
+  list_line(" INFORMATION ON PARAMETERS LISTED IN PARAMETER FILE");
+  list_line(blanks(13), "  VALUE IN");
+  list_line("    NAME     PARAMETER FILE");
+  list_line(" ----------  --------------");
+  bool repeated = false;
+  for (int i = 1; i <= parameters.NPVAL; ++i)
+    repeated |= read_entry(unit, parameters, std::size_t(i));
+  list_line(" ", dashes(77));
+  list_line(" FOR THE PARAMETERS LISTED IN THE TABLE ABOVE, PARAMETER VALUES IN INDIVIDUAL");
+  list_line(" PACKAGE INPUT FILES ARE REPLACED BY THE VALUES FROM THE PARAMETER INPUT FILE.");
+  if (repeated) {
+    list_line();
+    list_line(" ERROR FOUND IN PARAMETER INPUT FILE.  SEARCH ABOVE");
+    list_line(" FOR \"STOP EXECUTION\"");
+    UHALT();
+  }
+  close_file(unit);
+}
+
+void SGWF2BAS7PARDEF(const PARAMDATA& parameters) {
+  bool undefined = false;
+  for (int i = 1; i <= parameters.NPVAL; ++i) {
+    if (!parameters.PARTYPES[std::size_t(i)].empty()) continue;
+    list_line();
+    list_line(" PARAMETER \"", text(parameters.PARNAMES[std::size_t(i)], NAME_WIDTH),
+              "\" IN PARAMETER INPUT FILE HAS NOT BEEN DEFINED -- STOP EXECUTION");
+    undefined = true;
+  }
+  if (undefined) UHALT();
+}

@@ -1,0 +1,246 @@
+// The output of a time step: heads, drawdowns, IBOUND, the budget table and the time summary.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "driver/gwf2bas7.hpp"
+#include "utilities/array_printers.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// What is printed or saved, and how.
+struct OutputArray {
+  std::string_view name;   ///< 16 characters
+  std::string_view label;  ///< in the note about saving
+  int print_code;
+  int unit;
+  const std::string& format;  ///< empty for binary saves
+  bool labeled;
+  OutputFlag print, save;
+};
+
+/// Calls `use` for each layer with one of the flags, or once for the whole cross section.
+template <class T, class Use>
+void for_marked_layers(const GRIDDATA& grid, const BASDATA& bas, const Array3<T>& cells,
+                       OutputFlag flag, Use use) {
+  if (grid.IXSECTION != 0) {
+    if (bas.IOFLG(1, int(flag)) != 0)
+      use(View2<const T>(cells.data(), {grid.NCOLS, grid.NLAYS}), -1);
+    return;
+  }
+  for (int k = 1; k <= grid.NLAYS; ++k)
+    if (bas.IOFLG(k, int(flag)) != 0) use(View2<const T>(cells.slice(k)), k);
+}
+
+void note_saving(const OutputArray& output, const StepTime& time) {
+  list_line();
+  list_line(" ", output.label, " WILL BE SAVED ON UNIT ", integer(output.unit, 4),
+            " AT END OF TIME STEP ", integer(time.KSTEP, 3), ", STRESS PERIOD ",
+            integer(time.KPERIOD, 4));
+}
+
+/// Prints and saves the marked layers of BUFF; returns whether something was printed.
+bool put_buffer(const GRIDDATA& grid, const BASDATA& bas, const OutputArray& output,
+                const StepTime& time) {
+  bool printed = false;
+  for_marked_layers(grid, bas, grid.BUFF, output.print, [&](View2<const float> array, int layer) {
+    const auto print = output.print_code < 0 ? UPRSTRIP : UPRWRAP;
+    print(array, output.name, time.KSTEP, time.KPERIOD, layer, std::abs(output.print_code));
+    printed = true;
+  });
+  if (output.unit <= 0) return printed;
+  bool first = true;
+  for_marked_layers(grid, bas, grid.BUFF, output.save, [&](View2<const float> array, int layer) {
+    if (first) note_saving(output, time);
+    first = false;
+    if (output.format.empty())
+      USAVEBIN(array, output.name, time, layer, output.unit);
+    else
+      USAVEFMT(array, output.name, time, layer, output.unit, output.format, output.labeled);
+  });
+  return printed;
+}
+
+/// Fills BUFF for the layers with one of the two flags.
+template <class Value>
+void fill_buffer(GRIDDATA& grid, const BASDATA& bas, OutputFlag print, OutputFlag save,
+                 Value value) {
+  const std::ptrdiff_t plane = std::ptrdiff_t(grid.NCOLS) * grid.NROWS;
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    const int flags = grid.IXSECTION != 0 ? 1 : k;
+    if (bas.IOFLG(flags, int(print)) == 0 && bas.IOFLG(flags, int(save)) == 0) continue;
+    for (std::ptrdiff_t n = (k - 1) * plane; n < k * plane; ++n) grid.BUFF.data()[n] = value(n);
+  }
+}
+
+bool SGWF2BAS7HEADOUT(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
+  const OutputArray heads{"            HEAD", "HEAD",        bas.IHEADFMT,
+                          bas.IHEADUNIT,      bas.HEADSVFMT, bas.LABELHEAD != 0,
+                          print_head,         save_head};
+  const double* HNEW = grid.HNEW.data();
+  fill_buffer(grid, bas, heads.print, heads.save,
+              [HNEW](std::ptrdiff_t n) { return float(HNEW[n]); });
+  return put_buffer(grid, bas, heads, time);
+}
+
+bool SGWF2BAS7DRAWDOWN(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
+  const OutputArray drawdown{"        DRAWDOWN", "DRAWDOWN",       bas.IDDFMT,     bas.IDDUNIT,
+                             bas.DDSVFMT,        bas.LABELDD != 0, print_drawdown, save_drawdown};
+  const double* HNEW = grid.HNEW.data();
+  const int* IBOUND = grid.IBOUND.data();
+  const float* reference = grid.DDREFHEAD.size() > 0 ? grid.DDREFHEAD.data() : grid.STRT.data();
+  fill_buffer(grid, bas, drawdown.print, drawdown.save, [=](std::ptrdiff_t n) {
+    return IBOUND[n] == 0 ? float(HNEW[n]) : float(double(reference[n]) - HNEW[n]);
+  });
+  return put_buffer(grid, bas, drawdown, time);
+}
+
+void SGWF2BAS7IBSAVE(const GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
+  if (bas.IBNDUNIT <= 0) return;
+  const OutputArray ibound{"          IBOUND", "IBOUND",          0,  bas.IBNDUNIT,
+                           bas.BNDSVFMT,       bas.LABELBND != 0, {}, save_ibound};
+  bool first = true;
+  for_marked_layers(grid, bas, grid.IBOUND, save_ibound, [&](View2<const int> array, int layer) {
+    if (first) note_saving(ibound, time);
+    first = false;
+    USAVEIFMT(array, ibound.name, time, layer, ibound.unit, ibound.format, ibound.labeled);
+  });
+}
+
+/// From now on drawdown is measured from the heads of this step.
+void reset_drawdown_reference(GRIDDATA& grid, BASDATA& bas) {
+  if (grid.DDREFHEAD.size() == 0) grid.DDREFHEAD.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  std::transform(grid.HNEW.begin(), grid.HNEW.end(), grid.DDREFHEAD.begin(),
+                 [](double head) { return float(head); });
+  list_line(" Drawdown Reference has been reset to the end of this time step");
+  bas.IDDRESET = 0;
+}
+
+// --- The budget table ---
+
+constexpr int VALUE_WIDTH = 17;
+constexpr double LARGEST_PLAIN = 9.99999E+11;
+constexpr double LARGEST_PLAIN_DIFFERENCE = 9.99999E+10;
+
+Field budget_value(double value, double largest_plain = LARGEST_PLAIN) {
+  const double size = std::fabs(value);
+  return size != 0 && (size >= largest_plain || size < 0.1) ? exponent(value, VALUE_WIDTH, 4)
+                                                            : fixed(value, VALUE_WIDTH, 4);
+}
+
+double percent_discrepancy(double in, double out) {
+  return in + out == 0 ? 0 : 100 * (in - out) / ((in + out) / 2);
+}
+
+struct Totals {
+  double volume_in = 0, volume_out = 0, rate_in = 0, rate_out = 0;
+};
+
+void list_total(const char* label, int margin, int between, double volume, double rate,
+                double largest_plain = LARGEST_PLAIN) {
+  list_line();
+  list_line(blanks(std::size_t(margin)), label, budget_value(volume, largest_plain),
+            blanks(std::size_t(between)), label, budget_value(rate, largest_plain));
+}
+
+}  // namespace
+
+void SGWF2BAS7BUDPRINT(const BASDATA& bas, int KSTEP, int KPERIOD) {
+  const int terms = bas.IBUDENTRY - 1;
+  if (terms <= 0) return;
+  list_line("1");
+  list_line("  VOLUMETRIC BUDGET FOR ENTIRE MODEL AT END OF TIME STEP", integer(KSTEP, 3),
+            " IN STRESS PERIOD", integer(KPERIOD, 4));
+  list_line("  ", dashes(78));
+  list_line();
+  list_line("     CUMULATIVE VOLUMES      L**3       RATES FOR THIS TIME STEP      L**3/T");
+  list_line("     ", dashes(18), blanks(17), dashes(24));
+  list_line();
+  list_line(blanks(11), "IN:", blanks(38), "IN:");
+  list_line(blanks(11), "---", blanks(38), "---");
+  Totals total;
+  for (int i = 0; i < terms; ++i) {
+    const BudgetTerm& term = bas.BUDGET[std::size_t(i)];
+    list_line("    ", term.name, " =", budget_value(term.volume_in), "      ", term.name, " =",
+              budget_value(term.rate_in));
+    total.volume_in += term.volume_in;
+    total.rate_in += double(term.rate_in);
+  }
+  list_total("TOTAL IN =", 12, 14, total.volume_in, total.rate_in);
+  list_line();
+  list_line(blanks(10), "OUT:", blanks(37), "OUT:");
+  list_line(blanks(10), "----", blanks(37), "----");
+  for (int i = 0; i < terms; ++i) {
+    const BudgetTerm& term = bas.BUDGET[std::size_t(i)];
+    list_line("    ", term.name, " =", budget_value(term.volume_out), "      ", term.name, " =",
+              budget_value(term.rate_out));
+    total.volume_out += term.volume_out;
+    total.rate_out += double(term.rate_out);
+  }
+  list_total("TOTAL OUT =", 11, 13, total.volume_out, total.rate_out);
+  list_total("IN - OUT =", 12, 14, total.volume_in - total.volume_out,
+             total.rate_in - total.rate_out, LARGEST_PLAIN_DIFFERENCE);
+  list_line();
+  list_line(" PERCENT DISCREPANCY =",
+            fixed(percent_discrepancy(total.volume_in, total.volume_out), 15, 2),
+            "     PERCENT DISCREPANCY =",
+            fixed(percent_discrepancy(total.rate_in, total.rate_out), 15, 2));
+  for (int i = 0; i < 3; ++i) list_line();
+}
+
+void SGWF2BAS7TIMESUM(const BASDATA& bas, int KSTEP, int KPERIOD, int ITIMEUNIT) {
+  constexpr std::array<float, 6> SECONDS{0, 1, 60, 3600, 86400, 3.15576E+07F};
+  const StepTime time = step_time(bas, KSTEP, KPERIOD);
+  for (int i = 0; i < 3; ++i) list_line();
+  list_line(blanks(10), "TIME SUMMARY AT END OF TIME STEP ", integer(KSTEP, 3),
+            " IN STRESS PERIOD ", integer(KPERIOD, 4));
+  const float factor = SECONDS[std::size_t(ITIMEUNIT)];
+  if (factor == 0) {
+    const auto list_time = [](const char* label, float value) {
+      list_line(blanks(21), label, general_unscaled(value, 15, 6));
+    };
+    list_time("     TIME STEP LENGTH =", time.DELT);
+    list_time("   STRESS PERIOD TIME =", time.PERTIME);
+    list_time("TOTAL SIMULATION TIME =", time.TOTTIME);
+    return;
+  }
+  const auto list_times = [factor](const char* label, float value) {
+    const float seconds = factor * value, minutes = seconds / 60, hours = minutes / 60,
+                days = hours / 24, years = days / 365.25F;
+    list_line(" ", label, general(seconds, 12, 5), general(minutes, 12, 5), general(hours, 12, 5),
+              general(days, 12, 5), general(years, 12, 5));
+  };
+  list_line(blanks(19), " SECONDS     MINUTES      HOURS       DAYS        YEARS");
+  list_line(blanks(20), dashes(59));
+  list_times("  TIME STEP LENGTH", time.DELT);
+  list_times("STRESS PERIOD TIME", time.PERTIME);
+  list_times("        TOTAL TIME", time.TOTTIME);
+}
+
+void GWF2BAS7OUTP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  BASDATA& bas = select<BASDATA>(GRIDNUM);
+  const StepTime time = step_time(bas, KSTEP, KPERIOD);
+  bool printed = false;
+  if (!converged) {
+    list_line();
+    list_line(blanks(11), "****FAILED TO MEET SOLVER CONVERGENCE CRITERIA IN TIME STEP",
+              integer(KSTEP, 3), " OF STRESS PERIOD ", integer(KPERIOD, 4), "****");
+    printed = true;
+  }
+  if (bas.IHDDOUT != 0) {
+    printed |= SGWF2BAS7HEADOUT(grid, bas, time);
+    printed |= SGWF2BAS7DRAWDOWN(grid, bas, time);
+    SGWF2BAS7IBSAVE(grid, bas, time);
+  }
+  if (bas.IBUDPRINT != 0) {
+    SGWF2BAS7BUDPRINT(bas, KSTEP, KPERIOD);
+    printed = true;
+  }
+  if (bas.IDDRESET != 0) reset_drawdown_reference(grid, bas);
+  if (!printed) return;
+  SGWF2BAS7TIMESUM(bas, KSTEP, KPERIOD, grid.ITIMEUNIT);
+  list_line("1");
+}
