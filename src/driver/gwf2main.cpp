@@ -8,6 +8,7 @@
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
 #include "solvers/solver_result.hpp"
+#include "utilities/grid_slots.hpp"
 #include "utilities/listing.hpp"
 
 namespace {

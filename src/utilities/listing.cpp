@@ -178,6 +178,10 @@ std::string_view trimmed(std::string_view value) {
   return value.substr(0, last == std::string_view::npos ? 0 : last + 1);
 }
 
+void halt_after_telling(const std::string& reason) {
+  throw RunStopped{listing() == CONSOLE ? reason : std::string()};
+}
+
 void UMSGLINE(std::string_view first, std::string_view second, int unit) {
   put_line(unit);
   put_line(unit, " ", first, second);

@@ -68,6 +68,9 @@ void list_line(const Pieces&... pieces) {
   put_line(listing(), pieces...);
 }
 
+/// Ends the run after its listing told why. Before there is a listing, standard error tells it.
+[[noreturn]] void halt_after_telling(const std::string& reason);
+
 /// Tells why the run cannot go on, in a line of its own in the listing, and stops it. Before the
 /// listing is open the console tells it.
 template <class... Pieces>
@@ -76,8 +79,7 @@ template <class... Pieces>
   (reason.append(std::string_view(pieces)), ...);
   list_line();
   list_line(" ", reason);
-  if (listing() == CONSOLE) throw RunStopped{reason};
-  UHALT();
+  halt_after_telling(reason);
 }
 
 /// An empty line, then one blank and both texts.

@@ -25,7 +25,7 @@ std::string place(int unit, int number) {
   list_line(" ", line.text);
   if (line.cut) list_line(" THE LINE IS TOO LONG: THE REST OF IT WAS NOT READ");
   if (line.unit >= 1) list_line(" ", place(line.unit, line.number));
-  UHALT();
+  halt_after_telling("\"" + std::string(word) + "\" is not " + type);
 }
 
 /// A number that stands at or behind the end of a record that was cut has lost digits.
@@ -148,12 +148,12 @@ void bad_input(const InputLine& line, const std::string& message) {
   list_line(" ", message);
   list_line(" ", place(line.unit, line.number), ":");
   list_line(" ", line.text);
-  UHALT();
+  halt_after_telling(message);
 }
 
 void bad_input(int unit, const std::string& message) {
   list_line();
   list_line(" ", message);
   list_line(" ", place(unit, text_input(unit).record_number()));
-  UHALT();
+  halt_after_telling(message);
 }
