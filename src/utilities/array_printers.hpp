@@ -15,6 +15,8 @@ void UPRSTRIP(View2<const float> array, std::string_view text, int KSTEP, int KP
 /// Prints whole rows, wrapped over as many lines as they need.
 void UPRWRAP(View2<const float> array, std::string_view text, int KSTEP, int KPERIOD, int layer,
              int print_code);
+/// The same for integers, with the nine print codes of integer arrays and no heading.
+void print_integers(View2<const int> array, int print_code);
 /// Prints a named array, or one line when all its values are equal.
 void UPRARRAY(View2<const float> array, std::string_view name, int layer, int print_code);
 

@@ -7,6 +7,14 @@
 #include <string_view>
 #include <vector>
 
+/// One edit descriptor, or a group of them.
+struct Edit {
+  char kind;      ///< I F E D G for a value, X blanks, / next record, P scale, ( a group
+  int count = 1;  ///< how often it is applied; for P the scale
+  int width = 0, decimals = 0;
+  std::vector<Edit> group = {};  ///< never without a field for a value
+};
+
 class FormatText {
  public:
   /// Stops the run when the text is no format or has no field for data.
@@ -20,5 +28,16 @@ class FormatText {
   void write(int unit, const int* values, std::ptrdiff_t count) const;
 
  private:
+  std::vector<Edit> parse_group(std::string_view& rest) const;
+  Edit parse_edit(std::string_view& rest) const;
+  [[noreturn]] void refuse() const;
+  template <class Step>
+  void apply(Step& step) const;
+  template <class T>
+  void read_values(int unit, T* values, std::ptrdiff_t count) const;
+  template <class T>
+  void write_values(int unit, const T* values, std::ptrdiff_t count) const;
+
   std::string text_;
+  std::vector<Edit> edits_;
 };

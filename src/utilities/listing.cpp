@@ -145,6 +145,11 @@ char* put_exponent(char* at, double value, int width, int digits) {
   return put_scientific(at, digits_of(value, digits + 1), width, 1);
 }
 
+char* put_exponent_unscaled(char* at, double value, int width, int digits) {
+  if (!std::isfinite(value)) return put_not_finite(at, value, width);
+  return put_scientific(at, digits_of(value, digits), width, 0);
+}
+
 Field integer(long long value, int width) { return field(put_integer, value, width); }
 Field integer(long long value) {
   Field result;

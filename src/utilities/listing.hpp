@@ -33,8 +33,10 @@ char* put_fixed(char* at, double value, int width, int decimals);
 char* put_general(char* at, double value, int width, int digits);
 /// As put_general, with a zero before the point of the exponent form.
 char* put_general_unscaled(char* at, double value, int width, int digits);
-/// Always exponent form, one digit before the point.
+/// Always exponent form: one digit before the point and so many after it.
 char* put_exponent(char* at, double value, int width, int digits);
+/// As put_exponent, with a zero before the point.
+char* put_exponent_unscaled(char* at, double value, int width, int digits);
 
 // The same as pieces of a line.
 Field integer(long long value, int width);

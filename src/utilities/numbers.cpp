@@ -2,89 +2,62 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <string>
+#include <type_traits>
 
 namespace {
 
 std::string without_blanks(std::string_view text) {
   std::string kept;
   for (const char c : text)
-    if (c != ' ') kept += c;
+    if (c != ' ' && c != '\t') kept += c;
   return kept;
 }
 
+/// The conversions themselves know neither blanks nor a plus sign. A real too small for a 4-byte
+/// number is 0, one too large is refused.
 template <class T>
 std::optional<T> converted(std::string_view text) {
+  while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
+  while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+  if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
   T value{};
   const char* end = text.data() + text.size();
   const auto [stop, error] = std::from_chars(text.data(), end, value);
-  if (stop != end || error != std::errc{}) return std::nullopt;
-  return value;
-}
-
-/// A text without blanks, its exponent in the one form that the conversion knows.
-std::string usual_form(const std::string& text) {
-  std::string result;
-  for (std::size_t i = text.front() == '+' ? 1 : 0; i < text.size(); ++i) {
-    const char c = text[i];
-    const bool after_digit =
-        i > 0 && ((text[i - 1] >= '0' && text[i - 1] <= '9') || text[i - 1] == '.');
-    if (after_digit && (c == 'd' || c == 'D')) {
-      result += 'E';
-    } else if (after_digit && (c == '+' || c == '-')) {
-      result += 'E';
-      if (c == '-') result += c;
-    } else if (c != '+' || result.empty() || (result.back() != 'E' && result.back() != 'e')) {
-      result += c;
-    }
-  }
-  return result;
-}
-
-/// A value too small for a 4-byte number is 0; one too large is refused.
-std::optional<float> real_or_underflow(const std::string& text) {
-  float value{};
-  const char* end = text.data() + text.size();
-  const auto [stop, error] = std::from_chars(text.data(), end, value);
-  if (stop != end) return std::nullopt;
-  if (error == std::errc::result_out_of_range)
-    return text.find("E-") != std::string::npos || text.find("e-") != std::string::npos
-               ? std::optional<float>(0.0F)
-               : std::nullopt;
-  if (error != std::errc{} || !std::isfinite(value)) return std::nullopt;
-  return value;
+  if (stop != end || error == std::errc::invalid_argument) return std::nullopt;
+  if (error == std::errc{}) return value;
+  if constexpr (std::is_floating_point_v<T>)
+    if (const T rounded = std::strtof(std::string(text).c_str(), nullptr); std::isfinite(rounded))
+      return rounded;
+  return std::nullopt;
 }
 
 }  // namespace
 
 std::optional<int> to_integer(std::string_view text) {
   if (const auto value = converted<int>(text)) return value;
-  std::string digits = without_blanks(text);
-  if (digits.empty()) return 0;
-  if (digits.front() == '+' && digits.size() > 1 && digits[1] != '-') digits.erase(0, 1);
-  return converted<int>(digits);
+  const std::string digits = without_blanks(text);
+  return digits.empty() ? 0 : converted<int>(digits);
 }
 
-std::optional<float> to_real(std::string_view text) {
-  if (const auto value = converted<float>(text); value && std::isfinite(*value)) return value;
-  const std::string kept = without_blanks(text);
-  if (kept.empty()) return 0.0F;
-  return real_or_underflow(usual_form(kept));
-}
+std::optional<float> to_real(std::string_view text) { return to_real(text, 0, 0); }
 
-std::optional<float> to_real(std::string_view text, int implied_decimals) {
-  if (implied_decimals == 0 || text.find('.') != std::string_view::npos) return to_real(text);
-  std::string digits = without_blanks(text);
-  if (digits.empty()) return 0.0F;
-  // The point goes before the last decimals of the mantissa, which the exponent follows.
-  std::size_t end = digits.find_first_of("EeDd+-", 1);
-  if (end == std::string::npos) end = digits.size();
-  const std::size_t start = digits.front() == '+' || digits.front() == '-' ? 1 : 0;
-  const auto decimals = std::size_t(implied_decimals);
-  if (end - start < decimals) {
-    digits.insert(start, decimals - (end - start), '0');
-    end = start + decimals;
+std::optional<float> to_real(std::string_view text, int implied_decimals, int scale) {
+  if (scale == 0 && (implied_decimals == 0 || text.find('.') != std::string_view::npos))
+    if (const auto value = converted<float>(text); value && std::isfinite(*value)) return value;
+
+  // The careful way: take the exponent off, mend it and put it back in the usual form.
+  std::string number = without_blanks(text);
+  if (number.empty()) return 0.0F;
+  long long exponent = -scale;
+  if (const std::size_t end = number.find_first_of("EeDd+-", 1); end != std::string::npos) {
+    const bool letter = number[end] != '+' && number[end] != '-';
+    const auto written = converted<int>(std::string_view(number).substr(end + (letter ? 1 : 0)));
+    if (!written) return std::nullopt;
+    exponent = *written;
+    number.resize(end);
   }
-  digits.insert(end - decimals, ".");
-  return to_real(digits);
+  if (number.find('.') == std::string::npos) exponent -= implied_decimals;
+  return converted<float>(number + "E" + std::to_string(exponent));
 }

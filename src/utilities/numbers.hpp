@@ -9,5 +9,6 @@
 /// cannot hold, and for "inf", "nan" and hexadecimal forms.
 std::optional<int> to_integer(std::string_view text);
 std::optional<float> to_real(std::string_view text);
-/// The same for a fixed field: without a decimal point, this many of its digits are decimals.
-std::optional<float> to_real(std::string_view text, int implied_decimals);
+/// The same for a fixed field: without a decimal point, this many of its digits are decimals;
+/// without an exponent, the number is divided by ten to the power of the scale.
+std::optional<float> to_real(std::string_view text, int implied_decimals, int scale);

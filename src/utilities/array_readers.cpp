@@ -1,0 +1,223 @@
+#include "utilities/array_readers.hpp"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+#include <optional>
+#include <string>
+#include <type_traits>
+
+#include "utilities/array_printers.hpp"
+#include "utilities/files.hpp"
+#include "utilities/format_text.hpp"
+#include "utilities/free_list.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/numbers.hpp"
+#include "utilities/words.hpp"
+
+namespace {
+
+constexpr std::size_t BINARY_HEADER = 44;  // step, period, times, text, columns, rows and layer
+
+/// What a control record says about its array.
+template <class T>
+struct ArraySource {
+  int unit = 0;  ///< 0 for a constant, negative for binary input
+  T factor{};    ///< of every value, or the constant itself
+  std::string format;
+  int print_code = 0;
+  bool close_after = false;  ///< the record names a file, which serves this array alone
+};
+
+std::string layer_text(int layer) {
+  return layer < 1 ? "" : " FOR LAYER" + std::string(integer(layer, 4));
+}
+
+/// Integer arrays take "2.0" for 2.
+template <class T>
+std::optional<T> to_factor(std::string_view text) {
+  if constexpr (std::is_integral_v<T>) {
+    if (const auto whole = to_integer(text)) return whole;
+    const auto real = to_real(text);
+    if (!real || *real != std::trunc(*real) || std::fabs(*real) >= 2147483648.0F)
+      return std::nullopt;
+    return T(*real);
+  } else {
+    return to_real(text);
+  }
+}
+
+template <class T>
+T next_factor(InputLine& line) {
+  InputLine ahead = line;
+  const auto factor = to_factor<T>(UGETWORD(ahead));
+  // The usual conversion tells what is wrong with the word.
+  const T value = factor                  ? *factor
+                  : std::is_integral_v<T> ? T(next_integer(line))
+                                          : T(next_real(line));
+  line = ahead;
+  return value;
+}
+
+void open_named_file(const std::string& name, bool binary) {
+  list_line(" ");
+  list_line(" OPENING FILE ON UNIT ", integer(OPENCLOSE_UNIT, 4), ":");
+  list_line(" ", name);
+  open_input(OPENCLOSE_UNIT, name, binary ? FileForm::binary : FileForm::text);
+}
+
+/// Reads a record that begins with one of the four keywords, or nothing.
+template <class T>
+std::optional<ArraySource<T>> free_form(InputLine line, bool may_be_binary) {
+  ArraySource<T> source;
+  std::string name;
+  const std::string keyword = next_upper_word(line);
+  if (keyword == "INTERNAL") {
+    source.unit = line.unit;
+  } else if (keyword == "EXTERNAL") {
+    source.unit = next_integer(line);
+    if (source.unit == 0 || (source.unit < 0 && !may_be_binary))
+      bad_input(line, "\"EXTERNAL\" NEEDS THE UNIT OF A FILE");
+  } else if (keyword == "OPEN/CLOSE") {
+    source.unit = OPENCLOSE_UNIT;
+    source.close_after = true;
+    name = next_word(line);
+  } else if (keyword != "CONSTANT") {
+    return std::nullopt;
+  }
+  source.factor = next_factor<T>(line);
+  if (source.unit == 0) return source;
+
+  source.format = next_upper_word(line);
+  source.print_code = next_integer(line);
+  const bool binary = source.format == "(BINARY)";
+  if (binary && !may_be_binary) bad_input(line, "THIS ARRAY CANNOT BE READ IN BINARY FORM");
+  if (source.close_after) open_named_file(name, binary);
+  if (binary) source.unit = -std::abs(source.unit);
+  return source;
+}
+
+/// Reads a record with its fields in fixed columns.
+template <class T>
+ArraySource<T> fixed_form(const InputLine& line, std::string_view title, int layer) {
+  const auto unit = to_integer(text_field(line, 1, 10));
+  const auto factor = to_factor<T>(text_field(line, 11, 10));
+  const auto print_code = to_integer(text_field(line, 41, 10));
+  if (!unit || !factor || !print_code)
+    bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR " + text(title, 24) +
+                        layer_text(layer) + ":");
+  return {*unit, *factor, std::string(trimmed(text_field(line, 21, 20))), *print_code};
+}
+
+template <class T>
+void set_constant(View2<T> array, std::string_view title, int layer, T value) {
+  std::fill(array.begin(), array.end(), value);
+  list_line(" ");
+  list_line(
+      " ", text(title, 24), " =",
+      std::is_integral_v<T> ? integer(std::llround(value), 15) : general(double(value), 14, 6),
+      layer_text(layer));
+}
+
+template <class T>
+void read_binary(View2<T> array, std::string_view title, int unit) {
+  std::array<char, BINARY_HEADER> header;
+  File& file = binary_input(unit);
+  if (!file.read(header.data(), header.size()) ||
+      !file.read(array.data(), std::size_t(array.size()) * sizeof(T)))
+    stop_run("FILE ", file.name(), " ENDS BEFORE ALL OF ", trimmed(title), " IS READ");
+}
+
+template <class T>
+void read_text(View2<T> array, std::string_view title, int unit, const std::string& format) {
+  const std::ptrdiff_t columns = array.extent(1), rows = array.extent(2);
+  if (format == "(FREE)") {
+    for (std::ptrdiff_t row = 1; row <= rows; ++row)
+      FreeList(unit, title).read(&array(1, row), columns);
+  } else {
+    const FormatText layout(format);
+    for (std::ptrdiff_t row = 1; row <= rows; ++row) layout.read(unit, &array(1, row), columns);
+  }
+}
+
+/// A factor of 0 leaves the values as they are.
+template <class T>
+void scale(View2<T> array, std::string_view title, T factor) {
+  const double times = factor == 0 ? 1.0 : double(factor);
+  for (T& value : array) {
+    const double product = double(value) * times;
+    if (!(std::fabs(product) <= double(std::numeric_limits<T>::max()))) {
+      const std::ptrdiff_t place = &value - array.data();
+      stop_run(trimmed(title), " HAS A VALUE OUT OF RANGE IN ROW",
+               integer(place / array.extent(1) + 1, 6), ", COLUMN",
+               integer(place % array.extent(1) + 1, 6));
+    }
+    value = T(product);
+  }
+}
+
+template <class T>
+void read_values(View2<T> array, std::string_view title, int layer, const ArraySource<T>& source) {
+  const bool binary = source.unit < 0;
+  const std::string_view section = layer < 0 ? " FOR CROSS SECTION" : "";
+  list_line(" ");
+  list_line();
+  list_line();
+  // Binary reals without a layer stand at the margin.
+  list_line(blanks(binary && layer < 1 && !std::is_integral_v<T> ? 1 : 11), text(title, 24),
+            layer_text(layer), section);
+  if (binary) {
+    list_line(" READING BINARY ON UNIT ", integer(-source.unit, 4));
+    read_binary(array, title, -source.unit);
+  } else {
+    list_line(" READING ON UNIT ", integer(source.unit, 4),
+              " WITH FORMAT: ", text(source.format, 20));
+    read_text(array, title, source.unit, source.format);
+  }
+  if (source.close_after) close_file(OPENCLOSE_UNIT);
+  scale(array, title, source.factor);
+}
+
+template <class T, class Print>
+void read_array(View2<T> array, std::string_view title, int layer, int input_unit,
+                bool may_be_binary, const Print& print) {
+  const InputLine line = read_record(input_unit);
+  auto source = free_form<T>(line, may_be_binary);
+  if (!source) source = fixed_form<T>(line, title, layer);
+  if (source->unit == 0 || (source->unit < 0 && !may_be_binary)) {
+    set_constant(array, title, layer, source->factor);
+    return;
+  }
+  read_values(array, title, layer, *source);
+  if (source->print_code >= 0) print(source->print_code);
+}
+
+void print_list(View1<const float> array, int values_per_line) {
+  std::string line;
+  for (std::ptrdiff_t i = 1; i <= array.size(); ++i) {
+    line.append(" ").append(general(double(array(i)), 12, 5));
+    if (i % values_per_line == 0 || i == array.size()) {
+      list_line(line);
+      line.clear();
+    }
+  }
+}
+
+}  // namespace
+
+void UREADR1D(View1<float> array, std::string_view title, int input_unit) {
+  read_array(View2<float>(array.data(), {Range(array.size()), Range(1)}), title, 0, input_unit,
+             false, [&](int print_code) { print_list(array, print_code == 0 ? 10 : 5); });
+}
+
+void UREADR2D(View2<float> array, std::string_view title, int layer, int input_unit) {
+  read_array(array, title, layer, input_unit, true,
+             [&](int print_code) { UPRWRAP(array, title, 0, 0, 0, print_code); });
+}
+
+void UREADI2D(View2<int> array, std::string_view title, int layer, int input_unit) {
+  read_array(array, title, layer, input_unit, true,
+             [&](int print_code) { print_integers(array, print_code); });
+}
