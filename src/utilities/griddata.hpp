@@ -177,6 +177,22 @@ inline constexpr int MAX_CLUSTERS = 2000000;
 inline constexpr int MAX_INSTANCES = 50000;
 inline constexpr int CLUSTER_SIZE = 14;
 
+/// Columns of PARLOC: the parameter's clusters or list entries, and the names of its instances.
+enum ParameterPlace : int {
+  parameter_first = 1,
+  parameter_last,
+  parameter_instances,
+  parameter_first_instance
+};
+/// Columns of CLUSTERS. Array numbers are 0 for "NONE" and "ALL"; up to ten zone values follow.
+enum ClusterPlace : int {
+  cluster_layer = 1,
+  cluster_multiplier,
+  cluster_zones,
+  cluster_last_value,
+  cluster_first_value
+};
+
 struct PARAMDATA {
   int NCLUSTERS = 0;
   int NPARAMS = 0;
@@ -185,8 +201,8 @@ struct PARAMDATA {
   int NPVAL = 0;  ///< values given by the parameter-value file
   std::vector<float> PARVAL = std::vector<float>(MAX_PARAMETERS + 1);
   std::vector<int> PARACTIVE = std::vector<int>(MAX_PARAMETERS + 1);
-  Array2<int> PARLOC{4, MAX_PARAMETERS};
-  Array2<int> CLUSTERS{CLUSTER_SIZE, MAX_CLUSTERS};
+  Array2<int> PARLOC{4, MAX_PARAMETERS};             ///< (ParameterPlace, parameter)
+  Array2<int> CLUSTERS{CLUSTER_SIZE, MAX_CLUSTERS};  ///< (ClusterPlace, cluster)
   Array3<int> ZONEARR;
   Array3<float> MULTARR;
   std::vector<std::string> PARNAMES = std::vector<std::string>(MAX_PARAMETERS + 1);

@@ -1,0 +1,117 @@
+#include "utilities/list_reader.hpp"
+
+#include <array>
+
+#include "utilities/files.hpp"
+#include "utilities/listing.hpp"
+
+ListRecords::ListRecords(int input_unit, bool echo) : line_(read_record(input_unit)), echo_(echo) {
+  InputLine words = line_;
+  const std::string control = next_upper_word(words);
+  if (control == "EXTERNAL") {
+    const int unit = next_integer(words);
+    if (echo) list_line(" Reading list on unit ", integer(unit, 4));
+    line_ = read_record(unit);
+  } else if (control == "OPEN/CLOSE") {
+    const std::string name = next_word(words);
+    if (echo) {
+      list_line(" ");
+      list_line(" OPENING FILE ON UNIT ", integer(OPENCLOSE_UNIT, 4), ":");
+      list_line(" ", name);
+    }
+    open_input(OPENCLOSE_UNIT, name);
+    own_file_ = true;
+    line_ = read_record(OPENCLOSE_UNIT);
+  }
+}
+
+ListRecords::~ListRecords() {
+  if (own_file_) close_file(OPENCLOSE_UNIT);
+}
+
+float ListRecords::scale_factor(int first_value, int last_value) {
+  InputLine words = line_;
+  if (next_upper_word(words) != "SFAC") return 1;
+  const float factor = next_real(words);
+  if (echo_) {
+    list_line(" LIST SCALING FACTOR=", general(double(factor), 12, 5));
+    if (first_value == last_value)
+      list_line(" (THE SCALE FACTOR WAS APPLIED TO FIELD", integer(first_value, 2), ")");
+    else
+      list_line(" (THE SCALE FACTOR WAS APPLIED TO FIELDS", integer(first_value, 2), "-",
+                integer(last_value, 2), ")");
+  }
+  line_ = read_record(line_.unit);
+  return factor;
+}
+
+InputLine ListRecords::next() {
+  if (taken_) line_ = read_record(line_.unit);
+  taken_ = true;
+  return line_;
+}
+
+Cell next_cell(InputLine& line) {
+  const int layer = next_integer(line), row = next_integer(line);
+  return {layer, row, next_integer(line)};
+}
+
+void check_cell(const Cell& cell, const InputLine& line, int entry) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  const auto check = [&](const char* name, int index, int count) {
+    if (index >= 1 && index <= count) return;
+    bad_input(line, std::string(name) + " number in list is outside of the grid: " +
+                        std::to_string(index) + " in entry " + std::to_string(entry));
+  };
+  check("Layer", cell.layer, grid.NLAYS);
+  check("Row", cell.row, grid.NROWS);
+  check("Column", cell.column, grid.NCOLS);
+}
+
+void ULISTHEAD(std::string_view label, const std::vector<std::string>& auxiliary_names) {
+  std::string heading = std::string(label) + blanks(9);
+  for (const std::string& name : auxiliary_names) heading += text(name, 16);
+  list_line(" ", heading);
+  list_line(" ", dashes(heading.size()));
+}
+
+void print_entry(int number, const float* entry, int values) {
+  std::array<char, 512> line;
+  char* at = put_integer(line.data(), number, 7);
+  for (int i = 0; i < 3; ++i) at = put_integer(at, int(entry[i]), 7);
+  for (int i = 3; i < values; ++i) at = put_general_unscaled(at, double(entry[i]), 16, 4);
+  list_line(std::string_view(line.data(), std::size_t(at - line.data())));
+}
+
+void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& format, int input_unit,
+               std::string_view label, const std::vector<std::string>& auxiliary_names) {
+  if (count == 0) return;
+  ListRecords records(input_unit, format.print);
+  const float factor = records.scale_factor(format.first_scaled, format.last_scaled);
+  if (format.print) {
+    list_line(" ");
+    ULISTHEAD(label, auxiliary_names);
+  }
+  const bool free_format = current<GRIDDATA>().IFREEFMT != 0;
+  const int values = format.values + int(auxiliary_names.size());
+  for (int number = 1; number <= count; ++number) {
+    InputLine line = records.next();
+    float* const entry = &list(1, first + number - 1);
+    Cell cell;
+    if (free_format) {
+      cell = next_cell(line);
+      for (int i = 3; i < format.values; ++i) entry[i] = next_real(line);
+    } else {
+      cell = {integer_field(line, 1, 10), integer_field(line, 11, 10), integer_field(line, 21, 10)};
+      for (int i = 3; i < format.values; ++i) entry[i] = real_field(line, 10 * i + 1, 10);
+      line.next = std::size_t(10 * format.values);
+    }
+    entry[0] = float(cell.layer);
+    entry[1] = float(cell.row);
+    entry[2] = float(cell.column);
+    for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
+    for (int i = format.values; i < values; ++i) entry[i] = next_real(line);
+    if (format.print) print_entry(number, entry, values);
+    check_cell(cell, line, number);
+  }
+}

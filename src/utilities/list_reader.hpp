@@ -1,0 +1,51 @@
+// Reads lists of boundary cells: each entry is a record with a layer, a row, a column and the
+// package's values. Two control records may precede the entries: "EXTERNAL" or "OPEN/CLOSE" names
+// another place to read them from, "SFAC" a factor for some of their values.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "utilities/array.hpp"
+#include "utilities/griddata.hpp"
+#include "utilities/words.hpp"
+
+/// The records of one list, wherever they stand. A file that the list names is closed at its end.
+class ListRecords {
+ public:
+  ListRecords(int input_unit, bool echo);
+  ~ListRecords();
+  ListRecords(const ListRecords&) = delete;
+  ListRecords& operator=(const ListRecords&) = delete;
+
+  /// The factor for these values of the entries, 1 when the list has none. Comes before next().
+  float scale_factor(int first_value, int last_value);
+  InputLine next();
+
+ private:
+  InputLine line_;  ///< the record at hand
+  bool taken_ = false;
+  bool own_file_ = false;
+  bool echo_;
+};
+
+/// Takes layer, row and column of an entry.
+Cell next_cell(InputLine& line);
+/// Stops the run when the cell lies outside the grid.
+void check_cell(const Cell& cell, const InputLine& line, int entry);
+
+/// Prints the headings of a list.
+void ULISTHEAD(std::string_view label, const std::vector<std::string>& auxiliary_names);
+/// Prints an entry: its number, its cell and its values from the 4th on.
+void print_entry(int number, const float* entry, int values);
+
+/// How the entries of a list are read. Values 1 to 3 of an entry are layer, row and column.
+struct EntryFormat {
+  int values;                     ///< of an entry, without the auxiliary values
+  int first_scaled, last_scaled;  ///< those that the scale factor multiplies
+  bool print;
+};
+/// Reads `count` entries into the list, from entry `first` on.
+void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& format, int input_unit,
+               std::string_view label, const std::vector<std::string>& auxiliary_names);
