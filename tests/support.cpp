@@ -79,11 +79,20 @@ Folder::Folder() {
   if (mkdtemp(pattern.data()) == nullptr) throw std::runtime_error("no folder for the test");
   path_ = pattern;
 }
-Folder::~Folder() { std::filesystem::remove_all(path_); }
+Folder::~Folder() {
+  if (!path_.empty()) std::filesystem::remove_all(path_);
+}
 void Folder::write(const std::string& name, const std::string& content) const {
   std::ofstream(path(name), std::ios::binary) << content;
 }
 std::string Folder::read(const std::string& name) const { return file_content(path(name)); }
+
+int run_program(const Folder& folder, const std::string& arguments) {
+  const std::string command = "cd '" + folder.path("") + "' && '" TELLURA_PROGRAM "' " +
+                              ">console 2>errors </dev/null " + arguments;
+  const int status = std::system(command.c_str());
+  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
 
 Workbench::Workbench() {
   open_file(7, folder_.path("listing"), {FileForm::text, FileStatus::replace});
@@ -147,10 +156,7 @@ void Model::package(const std::string& type, const std::string& content) {
 
 int Model::run() {
   write("model.nam", name_file_);
-  const std::string command =
-      "cd '" + path("") + "' && '" TELLURA_PROGRAM "' model.nam >console 2>errors </dev/null";
-  const int status = std::system(command.c_str());
-  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  return run_program(*this, "model.nam");
 }
 
 void Model::run_well() {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
 /// A new folder that goes away with the test.
@@ -12,8 +13,8 @@ class Folder {
  public:
   Folder();
   ~Folder();
-  Folder(const Folder&) = delete;
-  Folder& operator=(const Folder&) = delete;
+  Folder(Folder&& other) noexcept { path_.swap(other.path_); }
+  Folder& operator=(Folder&&) = delete;
 
   std::string path(const std::string& name) const { return path_ + "/" + name; }
   void write(const std::string& name, const std::string& content) const;
@@ -22,6 +23,10 @@ class Folder {
  private:
   std::string path_;
 };
+
+/// Runs the program in a folder and returns its exit status. What it prints is in the folder's
+/// files "console" and "errors"; the arguments may redirect its input.
+int run_program(const Folder& folder, const std::string& arguments);
 
 /// For tests that call the library directly: a listing file on unit 7 and input files beside it.
 class Workbench : public ::testing::Test {

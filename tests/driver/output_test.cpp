@@ -1,0 +1,123 @@
+// Output control in its two forms, drawdowns, cross sections, and the budget table.
+
+#include "driver/gwf2bas7.hpp"
+#include "support.hpp"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+Model two_layers(const std::string& control, const std::string& options = "FREE") {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.bottoms = {-1, -2};
+  grid.ibound = {"CONSTANT 1", "CONSTANT 0"};
+  grid.heads = "CONSTANT 5";
+  grid.periods = {"1 2 1 SS", "1 1 1 SS"};
+  grid.options = options;
+  Model model(grid);
+  model.write("model.oc", control);
+  return model;
+}
+
+/// Which layers were saved in which step, as "period step text layer".
+std::vector<std::string> saved(const Model& model) {
+  std::vector<std::string> found;
+  for (const SavedRecord& record : model.saved_heads())
+    found.push_back(std::to_string(record.period) + " " + std::to_string(record.step) + " " +
+                    record.text + " " + std::to_string(record.layer));
+  return found;
+}
+
+TEST(OutputControl, InWordsChoosesStepsAndLayers) {
+  Model model = two_layers(
+      "# chosen steps\nhead save unit 51\ndrawdown save unit 51\nDRAWDOWN PRINT FORMAT -4\n"
+      "PERIOD 1 STEP 2 DDREFERENCE\nSAVE HEAD 2 9 1\nSAVE DRAWDOWN\n\nPRINT DRAWDOWN 1\n"
+      "PERIOD 1 STEP 9\nSAVE HEAD\n");
+  model.run_well();
+  // The record for step 9, which does not exist, applies to the next step.
+  EXPECT_EQ(saved(model), (std::vector<std::string>{"1 2 HEAD 2", "1 2 DRAWDOWN 1",
+                                                    "1 2 DRAWDOWN 2", "2 1 HEAD 1", "2 1 HEAD 2"}));
+  const auto records = model.saved_heads();
+  EXPECT_EQ(records[1].values[0], 0) << "the head has not moved";
+  EXPECT_EQ(records[2].values[0], -999) << "a no-flow cell shows its head";
+  EXPECT_THAT(model.listing(),
+              HasSubstr("NO OUTPUT CONTROL FOR STRESS PERIOD    1   TIME STEP   1"));
+  EXPECT_THAT(model.listing(), HasSubstr("APPLYING THE SPECIFIED OUTPUT CONTROL"));
+  EXPECT_THAT(model.listing(), HasSubstr("Drawdown Reference has been reset"));
+}
+
+TEST(OutputControl, InNumbersIsReadForEveryStep) {
+  const std::vector<std::string> expected{"1 1 HEAD 2", "1 2 HEAD 2", "2 1 HEAD 1", "2 1 HEAD 2"};
+  Model free = two_layers("0 0 51 0\n1 1 0 0\n0 0 0 0\n0 0 1 0\n-1 1 0 0\n0 1 0 0\n0 0 1 0\n");
+  free.run_well();
+  EXPECT_EQ(saved(free), expected);
+
+  const std::string one = "         1", none = "         0", less = "        -1";
+  Model fixed = two_layers(none + none + "        51\n" + one + one + "\n\n" + none + none + one +
+                               "\n" + less + one + "\n" + none + one + "\n" + none + none + one,
+                           "");
+  fixed.write("model.bas",
+              "\n         0         1\n         0         0\n      -999\n"
+              "         0         5\n         0         5\n");
+  fixed.run_well();
+  EXPECT_EQ(saved(fixed), expected);
+}
+
+TEST(OutputControl, WithoutAFilePrintsHeadsAtTheEndOfEachPeriod) {
+  Model model = two_layers("");
+  model.write("model.nam", "LIST 7 model.lst\nDIS 11 model.dis\nBAS6 12 model.bas\n");
+  EXPECT_EQ(run_program(model, "model.nam"), 0);
+  const std::string listing = model.listing();
+  EXPECT_THAT(listing, Not(HasSubstr("AT END OF TIME STEP   1 IN STRESS PERIOD    1")));
+  EXPECT_THAT(listing,
+              HasSubstr("HEAD IN LAYER   1 AT END OF TIME STEP   2 IN STRESS PERIOD    1"));
+}
+
+TEST(CrossSection, IsReadAndSavedAsOneArray) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 2;
+  grid.bottoms = {-1, -2};
+  Model model(grid);
+  model.write("model.bas", "FREE XSECTION\nCONSTANT 1\n-999\nINTERNAL 1 (FREE) -1\n1 2\n3 4\n");
+  model.run_well();
+  ASSERT_EQ(model.saved_heads().size(), 1U);
+  EXPECT_EQ(model.saved_heads()[0].layer, -1);
+  EXPECT_EQ(model.saved_heads()[0].values, (std::vector<double>{1, 2, 3, 4}));
+}
+
+class BudgetTable : public Workbench {};
+
+TEST_F(BudgetTable, ShowsTermsTotalsAndDiscrepancy) {
+  BASDATA bas;
+  bas.DELT = 2;
+  add_budget_term(bas, "           WELLS", 110, 0);
+  add_budget_term(bas, "          DRAINS", 0, 89.95);
+  add_budget_term(bas, "           OTHER", 0, 0.05);
+  SGWF2BAS7BUDPRINT(bas, 1, 1);
+  const std::string listing = listing_text();
+  EXPECT_THAT(listing, HasSubstr("               WELLS =         220.0000                 WELLS =  "
+                                 "       110.0000\n"));
+  EXPECT_THAT(listing, HasSubstr("OTHER =       5.0000E-02\n"));
+  EXPECT_THAT(listing, HasSubstr("           TOTAL OUT =         180.0000             TOTAL OUT =  "
+                                 "        90.0000\n"));
+  EXPECT_THAT(listing, HasSubstr("PERCENT DISCREPANCY =          20.00     PERCENT DISCREPANCY = "
+                                 "         20.00\n"));
+}
+
+TEST(Multipliers, AreCalculatedFromLeftToRight) {
+  Model model(ModelGrid{});
+  model.name_file_line("MULT 15 multipliers");
+  model.write("multipliers",
+              "4\nM1\nCONSTANT 2\nM2\nCONSTANT 3\nM3 function\nm1 + M2 * M1 5\nM4 FUNCTION\n"
+              "M1 - M2 ^ M1 / M4\n");
+  model.run_well();
+  EXPECT_THAT(model.listing(), HasSubstr(" MULT. ARRAY: M3         =   10.0000"));
+  // M4 names itself: its value so far is 0 where the base is negative, and a divisor 0 gives 0.
+  EXPECT_THAT(model.listing(), HasSubstr("1 CELLS WITH DIVISOR 0 ARE SET TO 0"));
+  EXPECT_THAT(model.listing(), HasSubstr(" MULT. ARRAY: M4         =   0.00000"));
+}
+
+}  // namespace

@@ -1,0 +1,168 @@
+// Runs of the program as a user starts them, without a flow package: heads stay as they start.
+
+#include <chrono>
+
+#include "driver/run_clock.hpp"
+#include "support.hpp"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(Run, StepsThroughAllPeriodsAndKeepsTheHeads) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.rows = 2;
+  grid.columns = 3;
+  grid.bottoms = {-1, -2};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n1 0 1\n1 1 -1", "CONSTANT 1"};
+  grid.heads = "CONSTANT 7.5";
+  grid.periods = {"0 1 1 SS", "19 3 1.5 TR"};
+  Model model(grid);
+  model.run_well();
+  EXPECT_EQ(model.heads(),
+            (std::vector<double>{7.5, -999, 7.5, 7.5, 7.5, 7.5, 7.5, 7.5, 7.5, 7.5, 7.5, 7.5}));
+  // Steps of 4, 6 and 9 days make the 19 of the period.
+  EXPECT_EQ(model.saved_heads().size(), 2U * 4);
+  EXPECT_THAT(model.listing(), HasSubstr("INITIAL TIME STEP SIZE =   4.000000"));
+  EXPECT_THAT(model.listing(), HasSubstr("STRESS PERIOD TIME 1.64160E+06  27360.      456.00      "
+                                         "19.000     5.20192E-02"));
+  EXPECT_THAT(model.read("console"), HasSubstr(" Normal termination of simulation"));
+  EXPECT_EQ(model.read("errors"), "");
+}
+
+struct BadInput {
+  std::string file, content, message;
+};
+
+void PrintTo(const BadInput& input, std::ostream* out) { *out << input.message; }
+
+/// Every fault ends the run with exit status 1, a message in the listing that names the place, and
+/// a line on standard error.
+class StopsOnBadInput : public testing::TestWithParam<BadInput> {};
+
+TEST_P(StopsOnBadInput, AndSaysWhere) {
+  ModelGrid grid;
+  grid.periods = {"1 1 1 SS", "1 1 1 TR"};
+  Model model(grid);
+  model.name_file_line("ZONE 14 zones");
+  model.name_file_line("MULT 15 multipliers");
+  model.name_file_line("PVAL 16 values");
+  model.write("zones", "0\n");
+  model.write("multipliers", "0\n");
+  model.write("values", "1\nhk 3\n");
+  model.write(GetParam().file, GetParam().content);
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr(GetParam().message));
+  EXPECT_THAT(model.read("errors"), HasSubstr("see model.lst"));
+  EXPECT_THAT(model.read("console"), Not(HasSubstr("Normal termination")));
+}
+
+const std::string grid_record = "1 1 1 2 4 2\n0\n";
+const std::string surfaces = "CONSTANT 1\nCONSTANT 1\nCONSTANT 0\nCONSTANT -1\n";
+
+INSTANTIATE_TEST_SUITE_P(
+    Discretization, StopsOnBadInput,
+    testing::Values(
+        BadInput{"model.dis", "1 1 1\n0\n", "MUST ALL BE GIVEN"},
+        BadInput{"model.dis", "1 0 1 1 4 2\n0\n", "AT LEAST ONE LAYER, ROW AND COLUMN"},
+        BadInput{"model.dis", "70000 70000 9 1 4 2\n0\n", "MORE CELLS THAN"},
+        BadInput{"model.dis", "one 1 1 1 4 2\n0\n", "ERROR CONVERTING \"one\" TO AN INTEGER"},
+        BadInput{"model.dis", grid_record + "CONSTANT 0\n", "THE WIDTH OF COLUMN 1"},
+        BadInput{"model.dis", grid_record + surfaces + "1 1 1 S\n", "MUST BE EITHER \"SS\""},
+        BadInput{"model.dis", grid_record + surfaces + "1 0 1 SS\n", "AT LEAST ONE TIME STEP"},
+        BadInput{"model.dis", grid_record + surfaces + "0 1 1 TR\n", "PERLEN MUST NOT BE 0.0"},
+        BadInput{"model.dis", grid_record + surfaces + "1 1 0 TR\n", "TSMULT MUST BE GREATER"},
+        BadInput{"model.dis", grid_record + surfaces + "-1 1 1 SS\n", "PERLEN CANNOT BE LESS"},
+        BadInput{"model.dis", grid_record + surfaces + "1 5000 1.2 TR\n1 1 1 SS\n", "TOO SHORT"},
+        BadInput{"model.dis", grid_record + surfaces + "1 1 1 SS\n", "END OF FILE"}));
+
+INSTANTIATE_TEST_SUITE_P(
+    BasicPackage, StopsOnBadInput,
+    testing::Values(
+        BadInput{"model.bas", "FREE\nCONSTANT 1\n-999\n", "FILE: model.bas, LINE 3"},
+        BadInput{"model.bas", "FREE\nCONSTANT 1\nnan\nCONSTANT 0\n", "\"nan\" IS NOT A REAL"},
+        BadInput{"model.oc", "HEAD SHOW\n", "ERROR READING OUTPUT CONTROL"},
+        BadInput{"model.oc", "HEAD SAVE FORMAT (5X)\n", "(5X)"},
+        BadInput{"model.oc", "# nothing but a comment\n", "END OF FILE"},
+        BadInput{"multipliers", "1\nM FUNCTION\nM1+M2\n", "NOT BEEN PREVIOUSLY DEFINED:M1+M2"},
+        BadInput{"values", "2\nhk 1\nHK 2\n", "LISTED MORE THAN ONCE"},
+        BadInput{"values", "0\n", "NPVAL IN PARAMETER INPUT FILE MUST BE > 0"},
+        BadInput{"values", "1\nnobodys 1\n", "\"nobodys   \" IN PARAMETER INPUT FILE HAS NOT"}));
+
+TEST(CrossSection, NeedsOneRow) {
+  ModelGrid grid;
+  grid.rows = 2;
+  grid.options = "FREE XSECTION";
+  Model model(grid);
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr("A CROSS SECTION MUST HAVE ONE ROW"));
+}
+
+TEST(NameFile, IsFoundByItsArgumentOrTheReply) {
+  Model model(ModelGrid{});
+  model.run_well();  // writes model.nam
+  EXPECT_EQ(run_program(model, "model"), 0);
+  model.write("my model.nam", model.read("model.nam"));
+  EXPECT_EQ(run_program(model, "'my model'"), 0);
+  model.write("reply", "\n model more\n");
+  EXPECT_EQ(run_program(model, "<reply"), 0);
+
+  EXPECT_EQ(run_program(model, "other"), 1);
+  EXPECT_THAT(model.read("errors"), HasSubstr("Can't find name file other or other.nam"));
+  EXPECT_EQ(run_program(model, ""), 1) << "the console's end must not be waited for";
+}
+
+TEST(NameFile, StopsOnEntriesThatCannotBeRight) {
+  struct {
+    const char* content;
+    const char* message;
+    const char* told_in;
+  } const cases[] = {
+      {"", "NAME FILE IS EMPTY.", "errors"},
+      {"DIS 11 model.dis\n", "FIRST ENTRY IN NAME FILE MUST BE \"LIST\".", "errors"},
+      {"LIST 7 model.nam\n", "it is in use on unit 99", "errors"},
+      {"LIST 7 model.lst\nWELL 8 model.dis\n", "ILLEGAL FILE TYPE IN NAME FILE: WELL", "model.lst"},
+      {"LIST 7 model.lst\nSFR 8 model.dis\n", "NO PACKAGE FOR FILE TYPE SFR", "model.lst"},
+      {"LIST 7 model.lst\nDIS 7 model.dis\n", "BECAUSE UNIT IS ALREADY BEING USED", "model.lst"},
+      {"LIST 7 model.lst\nDIS 0 model.dis\n", "MUST BE 1 OR MORE", "model.lst"},
+      {"LIST 7 model.lst\nDIS 8 missing\n", "*** ERROR OPENING FILE \"missing\"", "model.lst"},
+      {"LIST 7 model.lst\nDIS 8 model.dis\nDATA 9 model.dis REPLACE\n", "in use on unit 8",
+       "model.lst"},
+      {"LIST 7 model.lst\nBAS6 8 model.bas\n", "DIS file must be specified", "model.lst"},
+      {"LIST 7 model.lst\n", "BAS PACKAGE FILE HAS NOT BEEN OPENED.", "model.lst"},
+  };
+  const Model model(ModelGrid{});
+  const std::string dis = model.read("model.dis");
+  for (const auto& c : cases) {
+    model.write("model.nam", c.content);
+    EXPECT_EQ(run_program(model, "model.nam"), 1) << c.content;
+    EXPECT_THAT(model.read(c.told_in), HasSubstr(c.message));
+  }
+  EXPECT_EQ(model.read("model.dis"), dis) << "input must never be emptied";
+}
+
+TEST(Run, StopsWhenAnOutputFileCannotTakeItsData) {
+  Model model(ModelGrid{});
+  model.write("model.nam",
+              "LIST 7 model.lst\nDIS 11 model.dis\nBAS6 12 model.bas\nOC 13 model.oc\n"
+              "DATA(BINARY) 51 /dev/full\n");
+  EXPECT_EQ(run_program(model, "model.nam"), 1);
+  EXPECT_THAT(model.read("errors"), HasSubstr("cannot write to /dev/full"));
+  EXPECT_THAT(model.read("console"), Not(HasSubstr("Normal termination")));
+}
+
+TEST(RunClock, RoundsOnceAndUsesTheUnitsItNeeds) {
+  using namespace std::chrono_literals;
+  const std::pair<std::chrono::milliseconds, const char*> cases[] = {
+      {200ms, " Elapsed run time:  0.200 Seconds"},
+      {59999ms, " Elapsed run time: 59.999 Seconds"},
+      {61005ms, " Elapsed run time:  1 Minutes,  1.005 Seconds"},
+      {3599999ms + 2h, " Elapsed run time:  3 Hours,  0 Minutes,  0 Seconds"},
+      {24h + 61s, " Elapsed run time:   1 Days,  0 Hours,  1 Minutes,  1 Seconds"},
+  };
+  for (const auto& [elapsed, text] : cases) EXPECT_EQ(elapsed_time_text(elapsed), text);
+}
+
+}  // namespace
