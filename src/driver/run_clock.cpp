@@ -9,10 +9,12 @@ namespace {
 
 std::string date_and_time(Instant instant) {
   const std::time_t seconds = std::chrono::system_clock::to_time_t(instant);
-  std::array<char, 32> buffer{};
-  const std::size_t length =
-      std::strftime(buffer.data(), buffer.size(), "%Y/%m/%d %k:%M:%S", std::localtime(&seconds));
-  return {buffer.data(), length};
+  const std::tm* const local = std::localtime(&seconds);
+  const auto part = [&](const char* format) {
+    std::array<char, 32> buffer{};
+    return std::string(buffer.data(), std::strftime(buffer.data(), buffer.size(), format, local));
+  };
+  return part("%Y/%m/%d ") + std::string(integer(local->tm_hour, 2)) + part(":%M:%S");
 }
 
 }  // namespace
