@@ -57,6 +57,9 @@ class View {
     return {data_ + (last_index - ranges_[Rank - 1].first) * size, rest};
   }
 
+  /// All values in storage order, numbered from 1: those of a grid by cell number.
+  View<T, 1> flat() const { return {data_, {Range(size())}}; }
+
   std::ptrdiff_t size() const {
     std::ptrdiff_t size = 1;
     for (const Range& range : ranges_) size *= range.size();

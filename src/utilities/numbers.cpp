@@ -15,8 +15,8 @@ std::string without_blanks(std::string_view text) {
   return kept;
 }
 
-/// The conversions themselves know neither blanks nor a plus sign. A real too small for a 4-byte
-/// number is 0, one too large is refused.
+/// The conversions themselves know neither blanks nor a plus sign. A real too small for its
+/// type is 0, one too large is refused.
 template <class T>
 std::optional<T> converted(std::string_view text) {
   while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
@@ -27,10 +27,33 @@ std::optional<T> converted(std::string_view text) {
   const auto [stop, error] = std::from_chars(text.data(), end, value);
   if (stop != end || error == std::errc::invalid_argument) return std::nullopt;
   if (error == std::errc{}) return value;
-  if constexpr (std::is_floating_point_v<T>)
-    if (const T rounded = std::strtof(std::string(text).c_str(), nullptr); std::isfinite(rounded))
-      return rounded;
+  if constexpr (std::is_floating_point_v<T>) {
+    const std::string number(text);
+    const T rounded = std::is_same_v<T, float> ? T(std::strtof(number.c_str(), nullptr))
+                                               : T(std::strtod(number.c_str(), nullptr));
+    if (std::isfinite(rounded)) return rounded;
+  }
   return std::nullopt;
+}
+
+template <class T>
+std::optional<T> real(std::string_view text, int implied_decimals = 0, int scale = 0) {
+  if (scale == 0 && (implied_decimals == 0 || text.find('.') != std::string_view::npos))
+    if (const auto value = converted<T>(text); value && std::isfinite(*value)) return value;
+
+  // The careful way: take the exponent off, mend it and put it back in the usual form.
+  std::string number = without_blanks(text);
+  if (number.empty()) return T{0};
+  long long exponent = -scale;
+  if (const std::size_t end = number.find_first_of("EeDd+-", 1); end != std::string::npos) {
+    const bool letter = number[end] != '+' && number[end] != '-';
+    const auto written = converted<int>(std::string_view(number).substr(end + (letter ? 1 : 0)));
+    if (!written) return std::nullopt;
+    exponent = *written;
+    number.resize(end);
+  }
+  if (number.find('.') == std::string::npos) exponent -= implied_decimals;
+  return converted<T>(number + "E" + std::to_string(exponent));
 }
 
 }  // namespace
@@ -41,23 +64,8 @@ std::optional<int> to_integer(std::string_view text) {
   return digits.empty() ? 0 : converted<int>(digits);
 }
 
-std::optional<float> to_real(std::string_view text) { return to_real(text, 0, 0); }
-
+std::optional<float> to_real(std::string_view text) { return real<float>(text); }
+std::optional<double> to_double(std::string_view text) { return real<double>(text); }
 std::optional<float> to_real(std::string_view text, int implied_decimals, int scale) {
-  if (scale == 0 && (implied_decimals == 0 || text.find('.') != std::string_view::npos))
-    if (const auto value = converted<float>(text); value && std::isfinite(*value)) return value;
-
-  // The careful way: take the exponent off, mend it and put it back in the usual form.
-  std::string number = without_blanks(text);
-  if (number.empty()) return 0.0F;
-  long long exponent = -scale;
-  if (const std::size_t end = number.find_first_of("EeDd+-", 1); end != std::string::npos) {
-    const bool letter = number[end] != '+' && number[end] != '-';
-    const auto written = converted<int>(std::string_view(number).substr(end + (letter ? 1 : 0)));
-    if (!written) return std::nullopt;
-    exponent = *written;
-    number.resize(end);
-  }
-  if (number.find('.') == std::string::npos) exponent -= implied_decimals;
-  return converted<float>(number + "E" + std::to_string(exponent));
+  return real<float>(text, implied_decimals, scale);
 }

@@ -5,10 +5,11 @@
 #include <string_view>
 
 /// The whole text as a number: blanks inside are ignored, nothing but blanks is 0, exponents may
-/// be written 1E3, 1D3 or 1+3. Nothing comes back for other texts, for values that a 4-byte number
-/// cannot hold, and for "inf", "nan" and hexadecimal forms.
+/// be written 1E3, 1D3 or 1+3. Nothing comes back for other texts, for values that the type cannot
+/// hold, and for "inf", "nan" and hexadecimal forms.
 std::optional<int> to_integer(std::string_view text);
 std::optional<float> to_real(std::string_view text);
+std::optional<double> to_double(std::string_view text);
 /// The same for a fixed field: without a decimal point, this many of its digits are decimals;
 /// without an exponent, the number is divided by ten to the power of the scale.
 std::optional<float> to_real(std::string_view text, int implied_decimals, int scale);
