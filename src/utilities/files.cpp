@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr std::size_t INPUT_BLOCK = std::size_t{1} << 18;
+constexpr std::size_t INPUT_BLOCK = std::size_t{1} << 16;
 constexpr std::size_t OUTPUT_BLOCK = std::size_t{1} << 20;
 
 std::map<int, std::unique_ptr<File>> open_files;
@@ -25,9 +25,14 @@ File& console() {
   return file;
 }
 
+bool is_regular(const std::string& name) {
+  std::error_code error;
+  return std::filesystem::is_regular_file(name, error);
+}
+
 bool same_file(const std::string& a, const std::string& b) {
   std::error_code error;
-  return std::filesystem::equivalent(a, b, error) && !error;
+  return is_regular(a) && std::filesystem::equivalent(a, b, error) && !error;
 }
 
 /// The unit on which this file is already open, other than through `self`; 0 when there is none.
@@ -83,28 +88,22 @@ bool File::close() {
   return (stream == stdout || std::fclose(stream) == 0) && taken;
 }
 
+/// Reads on behind the unfinished record. Unless that begins the block, it moves to the other one,
+/// so that the records before it stay valid.
 bool File::refill() {
-  std::vector<char> next;
-  next.swap(last_block_);
   const std::size_t kept = filled_ - at_;
-  next.resize(kept + std::max(kept, INPUT_BLOCK));
-  if (kept > 0) std::memcpy(next.data(), block_.data() + at_, kept);
-  const std::size_t got = std::fread(next.data() + kept, 1, next.size() - kept, stream_);
-  if (got == 0) {
-    last_block_.swap(next);
-    return false;
-  }
-  last_block_.swap(block_);
-  block_.swap(next);
+  if (at_ > 0) last_block_.swap(block_);
+  if (kept >= block_.size() / 2) block_.resize(INPUT_BLOCK + 2 * kept);
+  if (at_ > 0) std::memcpy(block_.data(), last_block_.data() + at_, kept);
   block_offset_ += std::int64_t(at_);
   at_ = 0;
-  filled_ = kept + got;
-  return true;
+  filled_ = kept + std::fread(block_.data() + kept, 1, block_.size() - kept, stream_);
+  return filled_ > kept;
 }
 
 void File::start_reading() {
   if (!writing_) return;
-  flush();
+  if (!flush()) write_failed(name_);
   writing_ = false;
   block_offset_ = std::ftell(stream_);
   at_ = filled_ = 0;
@@ -113,25 +112,23 @@ void File::start_reading() {
 
 bool File::next_record(std::string_view& record) {
   start_reading();
-  std::size_t searched = at_;
-  for (;;) {
-    const char* start = block_.data() + at_;
-    const void* end = filled_ > searched
-                          ? std::memchr(block_.data() + searched, '\n', filled_ - searched)
-                          : nullptr;
-    const bool last = end == nullptr;
-    if (last) {
-      searched = filled_ - at_;
-      if (refill()) continue;
-      if (at_ == filled_) return false;
-    }
-    const char* stop = last ? block_.data() + filled_ : static_cast<const char*>(end);
-    record = {start, std::size_t(stop - start)};
-    at_ += record.size() + (last ? 0 : 1);
-    if (!record.empty() && record.back() == '\r') record.remove_suffix(1);
-    ++record_number_;
-    return true;
+  std::size_t searched = 0;
+  const void* end = nullptr;
+  while (end == nullptr) {
+    const std::size_t length = filled_ - at_;
+    if (length > searched)
+      end = std::memchr(block_.data() + at_ + searched, '\n', length - searched);
+    searched = length;
+    if (end == nullptr && !refill()) break;
   }
+  if (end == nullptr && at_ == filled_) return false;
+  const char* start = block_.data() + at_;
+  const char* stop = end != nullptr ? static_cast<const char*>(end) : start + searched;
+  record = {start, std::size_t(stop - start)};
+  at_ += record.size() + (end != nullptr ? 1 : 0);
+  if (!record.empty() && record.back() == '\r') record.remove_suffix(1);
+  ++record_number_;
+  return true;
 }
 
 void File::go_to(RecordPlace place) {
@@ -142,6 +139,7 @@ void File::go_to(RecordPlace place) {
     return;
   }
   std::fseek(stream_, long(place.offset), SEEK_SET);
+  last_block_.swap(block_);
   block_offset_ = place.offset;
   at_ = filled_ = 0;
 }
@@ -165,21 +163,24 @@ void File::start_writing() {
   if (stream_ == stdout) return;
   if (const int unit = other_unit_of(name_, this); unit != 0)
     stop_run("FILE ", name_, " CANNOT BE WRITTEN: IT IS ALSO OPEN ON UNIT", integer(unit, 5));
+  if (!is_regular(name_)) return;  // devices have no length to cut
   const std::int64_t position = block_offset_ + std::int64_t(at_);
-  std::fseek(stream_, long(position), SEEK_SET);
-  std::error_code ignored;  // devices have no length to cut
-  if (std::filesystem::is_regular_file(name_, ignored))
-    std::filesystem::resize_file(name_, std::uintmax_t(position), ignored);
+  std::error_code error;
+  std::filesystem::resize_file(name_, std::uintmax_t(position), error);
+  if (error || std::fseek(stream_, long(position), SEEK_SET) != 0) write_failed(name_);
 }
 
 void File::write(const void* data, std::size_t bytes) {
   if (!writing_) start_writing();
-  output_.append(static_cast<const char*>(data), bytes);
-  if (output_.size() >= OUTPUT_BLOCK && !flush()) write_failed(name_);
+  if (output_.size() + bytes > OUTPUT_BLOCK && !flush()) write_failed(name_);
+  if (bytes < OUTPUT_BLOCK) {
+    output_.append(static_cast<const char*>(data), bytes);
+  } else if (std::fwrite(data, 1, bytes, stream_) != bytes) {
+    write_failed(name_);
+  }
 }
 
 bool File::flush() {
-  if (!writing_ || output_.empty()) return true;
   const bool taken = std::fwrite(output_.data(), 1, output_.size(), stream_) == output_.size() &&
                      std::fflush(stream_) == 0;
   output_.clear();
@@ -216,6 +217,7 @@ void close_file(int unit) {
   if (place == open_files.end()) return;
   if (!place->second->close()) write_failed(place->second->name());
   open_files.erase(place);
+  if (unit == listing_unit) listing_unit = CONSOLE;
 }
 
 void rewind_file(int unit) { text_input(unit).go_to({}); }

@@ -27,43 +27,45 @@ std::optional<T> to_number(std::string_view text) {
 
 void FreeList::fail(const std::string& message) const {
   list_line();
-  list_line(" ERROR READING ", title_.empty() ? "A LIST OF VALUES" : title_, ": ", message);
+  list_line(" ERROR READING ", title_.empty() ? "A LIST OF VALUES" : trimmed(title_), ": ",
+            message);
   list_line(" FILE: ", file_->name(), ", LINE ", ::integer(file_->record_number()), ":");
   list_line(" ", record_.substr(0, RECORD_WIDTH));
   UHALT();
 }
 
-/// Blanks and at most one comma end a value.
+/// Blanks and at most one comma end a value, so that two commas in a row show a value left out.
 void FreeList::skip_separator() {
-  const char* end = record_.data() + record_.size();
-  while (at_ != end && is_blank(*at_)) ++at_;
-  if (at_ != end && *at_ == ',') ++at_;
+  while (at_ != end_ && is_blank(*at_)) ++at_;
+  if (at_ != end_ && *at_ == ',') ++at_;
 }
 
-/// Finds the next value's text. A separating comma belongs to the value before it, so that two
-/// commas in a row show a value left out.
+/// Goes on to the next value's first character, on a further record if need be.
+void FreeList::go_to_value() {
+  while (at_ != end_ && is_blank(*at_)) ++at_;
+  while (at_ == end_) {
+    if (!file_->next_record(record_)) fail("THE FILE ENDS BEFORE ALL VALUES ARE READ");
+    at_ = record_.data();
+    end_ = at_ + record_.size();
+    while (at_ != end_ && is_blank(*at_)) ++at_;
+  }
+}
+
 std::string_view FreeList::next_value() {
   if (repeats_ > 0) {
     --repeats_;
     return repeated_;
   }
-  const char* end = record_.data() + record_.size();
-  while (at_ != end && is_blank(*at_)) ++at_;
-  while (at_ == end) {
-    if (!file_->next_record(record_)) fail("THE FILE ENDS BEFORE ALL VALUES ARE READ");
-    at_ = record_.data();
-    end = at_ + record_.size();
-    while (at_ != end && is_blank(*at_)) ++at_;
-  }
+  go_to_value();
   const char* first = at_;
   if (*first == '\'') {
-    at_ = std::find(first + 1, end, '\'');
+    at_ = std::find(first + 1, end_, '\'');
     const std::string_view quoted(first + 1, std::size_t(at_ - first - 1));
-    if (at_ != end) ++at_;
+    if (at_ != end_) ++at_;
     skip_separator();
     return quoted;
   }
-  while (at_ != end && !ends_value(*at_)) ++at_;
+  while (at_ != end_ && !ends_value(*at_)) ++at_;
   std::string_view value(first, std::size_t(at_ - first));
   skip_separator();
   if (const std::size_t star = value.find('*'); star != std::string_view::npos) {
@@ -96,10 +98,9 @@ void FreeList::read_numbers(T* values, std::ptrdiff_t count, const char* type) {
       values[i] = number<T>(type);
       continue;
     }
-    const char* end = record_.data() + record_.size();
-    while (at_ != end && is_blank(*at_)) ++at_;
-    const auto [stop, error] = std::from_chars(at_, end, values[i]);
-    if (error == std::errc{} && (stop == end || is_blank(*stop)) &&
+    go_to_value();
+    const auto [stop, error] = std::from_chars(at_, end_, values[i]);
+    if (error == std::errc{} && (stop == end_ || ends_value(*stop)) &&
         (std::is_integral_v<T> || std::isfinite(double(values[i])))) {
       at_ = stop;
       skip_separator();

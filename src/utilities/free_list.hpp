@@ -22,6 +22,7 @@ class FreeList {
   void read(int* values, std::ptrdiff_t count);
 
  private:
+  void go_to_value();
   std::string_view next_value();
   void skip_separator();
   template <class T>
@@ -33,8 +34,8 @@ class FreeList {
   File* file_;
   int unit_;
   std::string_view title_;
-  std::string_view record_;   ///< the current record
-  const char* at_ = nullptr;  ///< the next character of it
+  std::string_view record_;                    ///< the current record
+  const char *at_ = nullptr, *end_ = nullptr;  ///< what is left of it
   std::string_view repeated_;
   std::ptrdiff_t repeats_ = 0;  ///< how often repeated_ still counts
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <cstring>
 
 namespace {
@@ -37,7 +38,7 @@ char* put_not_finite(char* at, double value, int width) {
   return put_right(at, name, name + std::strlen(name), width);
 }
 
-/// A number's sign, significant digits and decimal exponent: 0.d1d2d3 x 10^(exponent + 1).
+/// A number's sign, significant digits and decimal exponent: d1.d2d3 x 10^exponent.
 struct Digits {
   std::array<char, 32> text;
   int count = 0;
@@ -45,19 +46,52 @@ struct Digits {
   bool negative = false;
 };
 
+// All of them exact.
+constexpr std::array<double, 23> POWERS_OF_TEN{1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                               1e8,  1e9,  1e10, 1e11, 1e12, 1e13, 1e14, 1e15,
+                                               1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+
+double times_power_of_ten(double value, int power) {
+  return power >= 0 ? value * POWERS_OF_TEN[std::size_t(power)]
+                    : value / POWERS_OF_TEN[std::size_t(-power)];
+}
+
+/// Finds the digits by one multiplication and a whole number. False when that may round wrongly:
+/// the rest is too close to a half, or the numbers are too large.
+bool quick_digits(double magnitude, Digits& result) {
+  if (result.count > 9 || !(magnitude > 1e-12 && magnitude < 1e12)) return false;
+  int exponent = int(std::floor(std::ilogb(magnitude) * 0.30103));  // or one more
+  double scaled = times_power_of_ten(magnitude, result.count - 1 - exponent);
+  const double limit = POWERS_OF_TEN[std::size_t(result.count)];
+  if (scaled >= limit) scaled = times_power_of_ten(magnitude, result.count - 1 - ++exponent);
+  auto whole = std::uint32_t(scaled);
+  const double rest = scaled - whole;
+  if (std::fabs(rest - 0.5) < 1e-4) return false;
+  if (rest > 0.5) ++whole;
+  if (whole == std::uint32_t(limit)) {
+    whole /= 10;
+    ++exponent;
+  }
+  for (int i = result.count - 1; i >= 0; --i, whole /= 10)
+    result.text[std::size_t(i)] = char('0' + whole % 10);
+  result.exponent = exponent;
+  return true;
+}
+
 Digits digits_of(double value, int count) {
   Digits result;
+  result.count = count;
+  result.negative = std::signbit(value);
+  if (quick_digits(std::fabs(value), result)) return result;
   std::array<char, 48> buffer;
   const auto written = std::to_chars(buffer.data(), buffer.data() + buffer.size(), std::fabs(value),
                                      std::chars_format::scientific, count - 1);
   const char* at = buffer.data();
-  result.negative = std::signbit(value);
   result.text[0] = *at++;
   if (count > 1) {
     std::memcpy(result.text.data() + 1, at + 1, std::size_t(count - 1));
     at += count;
   }
-  result.count = count;
   const int sign = at[1] == '-' ? -1 : 1;
   for (at += 2; at != written.ptr; ++at) result.exponent = 10 * result.exponent + (*at - '0');
   result.exponent *= sign;

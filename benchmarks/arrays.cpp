@@ -1,0 +1,129 @@
+// Reading, printing and saving an array of five million reals, against the bare conversions over
+// memory and against one large write.
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "timing.hpp"
+#include "utilities/array_printers.hpp"
+#include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
+#include "utilities/files.hpp"
+
+namespace {
+
+constexpr int COLUMNS = 2500, ROWS = 2000;
+
+void report(const char* what, double time, const char* bare, double bare_time) {
+  std::printf("%-34s %.3f s   %-22s %.3f s   ratio %.2f\n", what, time, bare, bare_time,
+              time / bare_time);
+}
+
+void open_listing() {
+  close_file(7);
+  open_file(7, "listing.txt", {FileForm::text, FileStatus::replace});
+  set_listing(7);
+}
+
+std::string array_text(const Array2<float>& array, int values_per_line) {
+  std::string text;
+  char number[32];
+  int on_line = 0;
+  for (const float value : array) {
+    text.append(number, std::to_chars(number, number + 32, value).ptr);
+    text += ++on_line == values_per_line ? '\n' : ' ';
+    if (on_line == values_per_line) on_line = 0;
+  }
+  return text;
+}
+
+/// Converts every number of the text and nothing else.
+float convert_all(const std::string& text) {
+  float sum = 0, value = 0;
+  const char* end = text.data() + text.size();
+  for (const char* at = text.data(); at < end; ++at) {
+    at = std::from_chars(at, end, value).ptr;
+    sum += value;
+  }
+  return sum;
+}
+
+void measure_reading(const Array2<float>& array, int values_per_line) {
+  const std::string text = array_text(array, values_per_line);
+  const std::string record = "INTERNAL 1 (FREE) -1\n";
+  std::FILE* file = std::fopen("array.txt", "wb");
+  std::fwrite((record + text).data(), 1, record.size() + text.size(), file);
+  std::fclose(file);
+  Array2<float> read(COLUMNS, ROWS);
+  const double time = shortest_run([&read] {
+    open_input(11, "array.txt");
+    UREADR2D(read, "BENCHMARK", 1, 11);
+  });
+  volatile float sum = 0;
+  const double bare = shortest_run([&] { sum = convert_all(text); });
+  report(values_per_line == COLUMNS ? "read, a row on a line" : "read, ten values on a line", time,
+         "from_chars", bare);
+}
+
+void measure_printing(const Array2<float>& array, const char* what, int print_code,
+                      std::chars_format form, int digits) {
+  std::vector<char> text(std::size_t(array.size()) * 16);
+  const double bare = shortest_run([&] {
+    char* at = text.data();
+    for (const float value : array) at = std::to_chars(at, at + 16, value, form, digits).ptr;
+  });
+  const double time = shortest_run([&] {
+    open_listing();
+    UPRWRAP(array, "BENCHMARK", 1, 1, 1, print_code);
+    flush_files();
+  });
+  report(what, time, "to_chars", bare);
+}
+
+void measure_saving(const Array3<float>& layers) {
+  const StepTime step{1, 1, 1, 1, 1};
+  const double time = shortest_run([&] {
+    open_file(50, "flows", {FileForm::binary, FileStatus::replace});
+    UBUDSV(step, "BENCHMARK", 50, layers);
+    close_file(50);
+  });
+  const double bare = shortest_run([&layers] {
+    std::FILE* file = std::fopen("bare", "wb");
+    std::fwrite(layers.data(), sizeof(float), std::size_t(layers.size()), file);
+    std::fclose(file);
+  });
+  report("save a budget record", time, "one fwrite", bare);
+}
+
+}  // namespace
+
+int main() {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tellura-benchmark";
+  std::filesystem::create_directories(folder);
+  std::filesystem::current_path(folder);
+  open_listing();
+
+  Array2<float> array(COLUMNS, ROWS);
+  std::mt19937 random(1);
+  std::uniform_real_distribution<float> heads(0, 1000);
+  for (float& value : array) value = heads(random);
+  measure_reading(array, COLUMNS);
+  measure_reading(array, 10);
+  measure_printing(array, "print, general form", 12, std::chars_format::scientific, 3);
+  measure_printing(array, "print, fixed form", 4, std::chars_format::fixed, 2);
+
+  GRIDDATA& grid = create<GRIDDATA>(1);
+  grid.NCOLS = COLUMNS;
+  grid.NROWS = ROWS;
+  grid.NLAYS = 5;
+  Array3<float> layers(COLUMNS, ROWS, 5);
+  for (float& value : layers) value = 1;
+  measure_saving(layers);
+
+  close_files();
+  std::filesystem::current_path("/");
+  std::filesystem::remove_all(folder);
+}
