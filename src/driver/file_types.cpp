@@ -10,7 +10,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {PVAL, "PVAL", true},
     {BCF6, "BCF6", false},  {LPF, "LPF", false},    {HFB6, "HFB6", false},
     {ZAR2, "ZAR2", false},  {LVDA, "LVDA", false},  {KDEP, "KDEP", false},
-    {SIP, "SIP", false},    {DE4, "DE4", false},    {PCG, "PCG", false},    {GMG, "GMG", false},
+    {SIP, "SIP", false},    {DE4, "DE4", false},    {PCG, "PCG", true},    {GMG, "GMG", false},
     {WEL, "WEL", false},    {DRN, "DRN", false},    {RIV, "RIV", false},    {GHB, "GHB", false},
     {CHD, "CHD", false},    {DRT, "DRT", false},    {FHB, "FHB", false},    {RCH, "RCH", false},
     {EVT, "EVT", false},    {ETS, "ETS", false},    {RES, "RES", false},    {MNW1, "MNW1", false},

@@ -7,6 +7,7 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "solvers/pcg7.hpp"
 #include "solvers/solver_result.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/listing.hpp"
@@ -47,6 +48,7 @@ void allocate_and_read() {
   GWF2BAS7AR(OPENCLOSE_UNIT, GRIDNUM);
   const GRIDDATA& grid = current<GRIDDATA>();
   check_solver(grid);
+  if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
 
 void start_period(int KPERIOD) { GWF2BAS7PRD(KPERIOD, GRIDNUM); }
@@ -74,7 +76,7 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
     const SolverResult result = stage(KITERNO, KSTEP, KPERIOD, GRIDNUM);
     if (result != SolverResult::converged) all = result;
   };
-  (void)call;
+  call(PCG, PCG7AP);
   return all;
 }
 
@@ -82,7 +84,7 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
 int iteration_limit() {
   const GRIDDATA& grid = current<GRIDDATA>();
   int MXITER = 0;
-  (void)grid;
+  if (grid.active(PCG)) MXITER = current<PCGDATA>().MXITER;
   return MXITER;
 }
 
@@ -133,7 +135,10 @@ bool run_periods() {
   return true;
 }
 
-void release_all() { GWF2BAS7FREE(GRIDNUM); }
+void release_all() {
+  release<PCGDATA>(GRIDNUM);
+  GWF2BAS7FREE(GRIDNUM);
+}
 
 }  // namespace
 

@@ -81,7 +81,7 @@ std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& r
   return isolated;
 }
 
-bool factorize(Stencil& a, double relaxation, double shift) {
+int find_pivots(Stencil& a, double relaxation, double shift) {
   const std::ptrdiff_t columns = a.shape.columns, plane = a.shape.plane();
   const float* const next_column = a.next_column.data();
   const float* const next_row = a.next_row.data();
@@ -100,8 +100,8 @@ bool factorize(Stencil& a, double relaxation, double shift) {
         taken(next_column[west], next_row[west], next_layer[west], inverse_pivot[west]) -
         taken(next_row[north], next_column[north], next_layer[north], inverse_pivot[north]) -
         taken(next_layer[up], next_column[up], next_row[up], inverse_pivot[up]);
-    if (!(pivot > 0.0)) return false;
+    if (!(pivot > 0.0)) return int(p + 1);
     inverse_pivot[p] = float(1.0 / pivot);
   }
-  return true;
+  return 0;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <vector>
 
@@ -62,30 +63,69 @@ struct Stencil {
         inverse_pivot(shape) {}
 };
 
+/// The sum of term(0) to term(count - 1), in eight strands that do not wait for each other.
+template <class Term>
+double sum_of(std::ptrdiff_t count, Term&& term) {
+  double strands[8] = {};
+  std::ptrdiff_t j = 0;
+  for (; j + 8 <= count; j += 8)
+    for (int s = 0; s < 8; ++s) strands[s] += term(j + s);
+  for (; j < count; ++j) strands[0] += term(j);
+  return ((strands[0] + strands[1]) + (strands[2] + strands[3])) +
+         ((strands[4] + strands[5]) + (strands[6] + strands[7]));
+}
+
+/// The largest magnitude of these values.
+template <class T>
+T largest_magnitude(const T* values, std::ptrdiff_t count) {
+  T strands[8] = {};
+  std::ptrdiff_t j = 0;
+  for (; j + 8 <= count; j += 8)
+    for (int s = 0; s < 8; ++s) strands[s] = std::max(strands[s], std::abs(values[j + s]));
+  for (; j < count; ++j) strands[0] = std::max(strands[0], std::abs(values[j]));
+  return *std::max_element(strands, strands + 8);
+}
+
 /// Takes the cell equations from the grid: A x = r gives the head changes x that solve them, with r
 /// the residual of the current heads. Returns the cells (numbered from 1) that are active or have a
 /// specified head but no conductance to any neighbour; they have no equation.
 std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual);
 
-/// Incomplete factorization without fill-in: pivots so that M resembles A. The fill-in that is left
-/// out goes to the diagonal, `relaxation` times; the diagonal is enlarged by `shift` times itself.
-/// False when a pivot is not above 0.
-bool factorize(Stencil& a, double relaxation, double shift = 0.0);
+/// Incomplete factorization without fill-in: finds the pivots with which M resembles A. The fill-in
+/// that is left out goes to the diagonal, `relaxation` times; the diagonal is enlarged by `shift`
+/// times itself. Returns 0, or the number of the first cell whose pivot is not above 0.
+int find_pivots(Stencil& a, double relaxation, double shift = 0.0);
 
-/// y = A x for the row of cells that begins at `row`.
+/// The couplings of the row of cells that begins at `row`.
+class RowCouplings {
+ public:
+  RowCouplings(const Stencil& a, std::ptrdiff_t row)
+      : columns_(a.shape.columns),
+        plane_(a.shape.plane()),
+        east_(a.next_column.data() + row),
+        south_(a.next_row.data() + row),
+        down_(a.next_layer.data() + row) {}
+
+  /// (L + L') x for column j of the row, which begins at x; in the precision of x.
+  template <class T>
+  T neighbours(const T* x, std::ptrdiff_t j) const {
+    return T(down_[j - plane_]) * x[j - plane_] + T(south_[j - columns_]) * x[j - columns_] +
+           T(east_[j - 1]) * x[j - 1] + T(east_[j]) * x[j + 1] + T(south_[j]) * x[j + columns_] +
+           T(down_[j]) * x[j + plane_];
+  }
+
+ private:
+  std::ptrdiff_t columns_, plane_;
+  const float *east_, *south_, *down_;
+};
+
+/// y = A x for the row of cells that begins at `row`, and at x and y.
 template <class X, class Y>
 void multiply_row(const Stencil& a, std::ptrdiff_t row, const X* x, Y* y) {
-  const std::ptrdiff_t columns = a.shape.columns, plane = a.shape.plane();
-  const float* const east = a.next_column.data() + row;
-  const float* const south = a.next_row.data() + row;
-  const float* const down = a.next_layer.data() + row;
+  const RowCouplings couplings(a, row);
   const double* const diagonal = a.diagonal.data() + row;
-  x += row;
-  for (std::ptrdiff_t j = 0; j < columns; ++j)
-    y[j] = Y(diagonal[j] * double(x[j]) - double(down[j - plane]) * double(x[j - plane]) -
-             double(south[j - columns]) * double(x[j - columns]) -
-             double(east[j - 1]) * double(x[j - 1]) - double(east[j]) * double(x[j + 1]) -
-             double(south[j]) * double(x[j + columns]) - double(down[j]) * double(x[j + plane]));
+  for (std::ptrdiff_t j = 0; j < a.shape.columns; ++j)
+    y[j] = Y(diagonal[j] * double(x[j]) - double(couplings.neighbours(x, j)));
 }
 
 /// Solves (P - L) w = b. `right_hand_side(row, values)` gives b for the row that begins at `row`.

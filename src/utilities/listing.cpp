@@ -203,6 +203,9 @@ Field general_unscaled(double value, int width, int digits) {
 Field exponent(double value, int width, int digits) {
   return field(put_exponent, value, width, digits);
 }
+Field exponent_unscaled(double value, int width, int digits) {
+  return field(put_exponent_unscaled, value, width, digits);
+}
 
 std::string text(std::string_view value, std::size_t width) {
   std::string result(value.substr(0, width));

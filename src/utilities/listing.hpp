@@ -46,6 +46,7 @@ Field fixed(double value, int width, int decimals);
 Field general(double value, int width, int digits);
 Field general_unscaled(double value, int width, int digits);
 Field exponent(double value, int width, int digits);
+Field exponent_unscaled(double value, int width, int digits);
 /// The text cut or filled with blanks to this width.
 std::string text(std::string_view value, std::size_t width);
 std::string blanks(std::size_t count);

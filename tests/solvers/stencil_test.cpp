@@ -13,7 +13,7 @@ TEST(Stencil, GivesTheResidualOfTheCellEquations) {
   EXPECT_TRUE(assemble(grid, a, residual).empty());
   for (int n = 0; n < grid.NCELLS; ++n) change[n] = solution[std::size_t(n)] - grid.HNEW.data()[n];
   for (std::ptrdiff_t row = 0; row < shape.cells(); row += shape.columns)
-    multiply_row(a, row, change.data(), product.data() + row);
+    multiply_row(a, row, change.data() + row, product.data() + row);
   for (int n = 0; n < grid.NCELLS; ++n) EXPECT_NEAR(product[n], residual[n], 1e-6) << "cell " << n;
 }
 
@@ -27,7 +27,7 @@ TEST(Stencil, SweepsSolveAChainOfCellsExactly) {
     Stencil a(shape);
     CellArray<double> residual(shape), change(shape);
     assemble(grid, a, residual);
-    ASSERT_TRUE(factorize(a, 1.0));
+    ASSERT_EQ(find_pivots(a, 1.0), 0);
     sweep_forward(a, change.data(), [&](std::ptrdiff_t row, double* values) {
       for (std::ptrdiff_t j = 0; j < shape.columns; ++j) values[j] = residual[row + j];
     });

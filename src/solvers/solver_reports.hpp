@@ -1,0 +1,38 @@
+// What the solvers tell alike: the largest changes with their cells, and why there is no solution.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "utilities/griddata.hpp"
+#include "utilities/words.hpp"
+
+/// Stops the run when a limit of iterations is below 1: the starting heads would be the result.
+void require_iterations(const InputLine& line, std::string_view name, int limit);
+
+/// The largest head change or residual of an iteration, with its sign, and where it was found.
+struct Extreme {
+  double value = 0;
+  int cell = 0;  ///< its number; 0 when every value is 0
+};
+
+/// "(layer,row,column)", the last two in fields of this width.
+std::string place_text(const GRIDDATA& grid, int cell, int width = 3);
+
+/// A column heading as often as a table has entries side by side.
+std::string repeated(std::string_view text, int times);
+
+/// One line of a group in a table: a margin, then the text of each entry.
+struct GroupLine {
+  std::string_view margin;
+  std::function<std::string(std::size_t)> entry;
+};
+/// Prints the entries from `first` up to `last` side by side, `per_group` of them, in these lines.
+void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
+                 std::initializer_list<GroupLine> lines);
+
+/// Tells that an iteration gave heads that are no numbers, which no closure test would notice.
+void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);
