@@ -7,6 +7,7 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "flow/gwf2lpf7.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/solver_result.hpp"
 #include "utilities/grid_slots.hpp"
@@ -34,10 +35,12 @@ std::string named_types(const GRIDDATA& grid, const FileType (&types)[N]) {
 }
 
 /// Conductances without a solver, or a solver without conductances, would deliver the starting
-/// heads as a result.
-void check_solver(const GRIDDATA& grid) {
+/// heads as a result; two flow packages would count storage twice.
+void check_flow_and_solver(const GRIDDATA& grid) {
   const std::string flow = named_types(grid, {BCF6, LPF, ZAR2});
   const std::string solvers = named_types(grid, {SIP, DE4, PCG, GMG});
+  if (flow.find(' ', 1) != std::string::npos)
+    stop_run("THE NAME FILE GIVES MORE THAN ONE FLOW PACKAGE:", flow);
   if (!flow.empty() && solvers.empty())
     stop_run("THE NAME FILE GIVES THE FLOW PACKAGE", flow, " BUT NO SOLVER (SIP, DE4, PCG OR GMG)");
   if (flow.empty() && !solvers.empty())
@@ -47,14 +50,17 @@ void check_solver(const GRIDDATA& grid) {
 void allocate_and_read() {
   GWF2BAS7AR(OPENCLOSE_UNIT, GRIDNUM);
   const GRIDDATA& grid = current<GRIDDATA>();
-  check_solver(grid);
+  check_flow_and_solver(grid);
+  if (grid.active(LPF)) GWF2LPF7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
 
 void start_period(int KPERIOD) { GWF2BAS7PRD(KPERIOD, GRIDNUM); }
 
 void start_step(int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7AD(KPERIOD, KSTEP, GRIDNUM);
+  if (grid.active(LPF)) GWF2LPF7AD(KPERIOD, GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
            "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
@@ -64,7 +70,7 @@ void start_step(int KSTEP, int KPERIOD) {
 void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7FORM(GRIDNUM);
-  (void)grid, (void)KITERNO, (void)KSTEP, (void)KPERIOD;
+  if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
 }
 
 /// The iteration has converged when every solver says so.
@@ -110,7 +116,11 @@ bool iterate(int KSTEP, int KPERIOD) {
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  (void)grid, (void)KSTEP, (void)KPERIOD;
+  if (grid.active(LPF)) {
+    GWF2LPF7BUDGS(KSTEP, KPERIOD, GRIDNUM);
+    GWF2LPF7BUDGC(KSTEP, KPERIOD, GRIDNUM);
+    GWF2LPF7BUDGF(KSTEP, KPERIOD, GRIDNUM);
+  }
 }
 
 void finish_step(int KSTEP, int KPERIOD, bool converged) {
@@ -136,6 +146,8 @@ bool run_periods() {
 }
 
 void release_all() {
+  release<LPFDATA>(GRIDNUM);
+  release<FLOWDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }

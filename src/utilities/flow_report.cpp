@@ -10,9 +10,11 @@ FlowReport::FlowReport(const char* term, int unit, int KSTEP, int KPERIOD, Compa
     output_ = Output::listing;
   else if (ICBCFL == 1 || compact_form == CompactForm::array)
     output_ = Output::array;
+  else if (compact_form == CompactForm::list)
+    output_ = Output::list;
   else
-    output_ = compact_form == CompactForm::list ? Output::list : Output::layers;
-  if (output_ == Output::array || output_ == Output::layers) {
+    output_ = compact_form == CompactForm::cells ? Output::cells : Output::layers;
+  if (output_ != Output::listing && output_ != Output::list) {
     const View3<float> BUFF = current<GRIDDATA>().BUFF;
     std::fill(BUFF.begin(), BUFF.end(), 0.0F);
     array_ = BUFF.data();
@@ -41,6 +43,7 @@ void FlowReport::begin_plain_list(int entries) {
 
 void FlowReport::save_array() {
   if (output_ == Output::array) UBUDSV(time_, term_, unit_, current<GRIDDATA>().BUFF);
+  if (output_ == Output::cells) UBDSV1(time_, term_, unit_, current<GRIDDATA>().BUFF);
 }
 
 void FlowReport::save_layers(View2<const int> layers, bool layer_1_only) {

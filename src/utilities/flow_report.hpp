@@ -25,6 +25,7 @@
 enum class CompactForm {
   list,    ///< an entry for each boundary cell: begin_list or begin_plain_list, then add_entry
   layers,  ///< a value for each row and column: save_layers
+  cells,   ///< a value for every cell: save_array
   array    ///< the full array all the same: save_array
 };
 
@@ -36,11 +37,18 @@ class FlowReport {
              CompactForm compact_form = CompactForm::list);
 
   void add(int cell, double flow) {
+    add_to_budget(flow);
+    add_to_array(cell, flow);
+  }
+  // The two halves of add, for flows that count in only one of them.
+  void add_to_budget(double flow) {
     if (flow >= 0)
       rate_in_ += flow;
     else
       rate_out_ -= flow;
-    add_to_array(cell, flow);
+  }
+  void add_to_array(int cell, double flow) {
+    if (array_ != nullptr) array_[cell - 1] += float(flow);
   }
   /// The same for packages that only take water out: a rounding error that turns the sign of a tiny
   /// flow is no inflow.
@@ -49,8 +57,9 @@ class FlowReport {
     add_to_array(cell, flow);
   }
 
-  /// Whether this step's flows are due in the listing.
+  /// Whether this step's flows are due in the listing, or as an array.
   bool listed() const { return output_ == Output::listing; }
+  bool has_array() const { return array_ != nullptr; }
   /// Prints a line about one flow, the first one below a heading.
   template <class... Pieces>
   void list_flow(const Pieces&... pieces) {
@@ -75,11 +84,8 @@ class FlowReport {
   void book();
 
  private:
-  enum class Output { none, listing, array, layers, list };
+  enum class Output { none, listing, array, layers, cells, list };
 
-  void add_to_array(int cell, double flow) {
-    if (array_ != nullptr) array_[cell - 1] += float(flow);
-  }
   void print_heading();
 
   const char* term_;

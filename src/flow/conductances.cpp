@@ -1,0 +1,129 @@
+#include "flow/conductances.hpp"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+namespace {
+
+/// Natural logarithm of a positive number, to the last digit or two. Unlike the library's function
+/// it lets a loop over many cells be vectorised, and gives the same digits on every processor.
+inline float logarithm(float x) {
+  // x = 2^exponent * m, with m between sqrt(1/2) and sqrt(2)
+  constexpr std::uint32_t ROOT_OF_HALF = 0x3f3504f3, FRACTION = 0x7fffff;
+  std::uint32_t bits;
+  std::memcpy(&bits, &x, sizeof bits);
+  bits -= ROOT_OF_HALF;
+  const auto exponent = float(std::int32_t(bits) >> 23);
+  bits = (bits & FRACTION) + ROOT_OF_HALF;
+  float m;
+  std::memcpy(&m, &bits, sizeof m);
+  // ln m = 2 (s + s^3/3 + s^5/5 + ...), with s = (m - 1) / (m + 1)
+  const float s = (m - 1) / (m + 1), q = s * s;
+  const float series = 1 + q * (1 / 3.0F + q * (1 / 5.0F + q * (1 / 7.0F + q * (1 / 9.0F))));
+  return exponent * 0.693147181F + 2 * s * series;
+}
+
+/// (b - a) / ln(b / a). Near equality that loses its digits, and the arithmetic mean is as good.
+inline float logarithmic_mean(float a, float b) {
+  const float ratio = b / a;
+  const float quotient = (b - a) / logarithm(ratio);
+  return ratio > 1.005F || ratio < 0.995F ? quotient : 0.5F * (a + b);
+}
+
+/// One of the two cells beside a face.
+struct Side {
+  float conductivity;  ///< across the face
+  float thickness;
+  float length;
+  float transmissivity() const { return conductivity * thickness; }
+};
+
+struct Harmonic {
+  static float conductance(const Side& a, const Side& b, float width) {
+    const float Ta = a.transmissivity(), Tb = b.transmissivity();
+    return 2 * Ta * Tb * width / (Ta * b.length + Tb * a.length);
+  }
+};
+struct Arithmetic {
+  static float conductance(const Side& a, const Side& b, float width) {
+    return width * (a.transmissivity() + b.transmissivity()) / (a.length + b.length);
+  }
+};
+struct Logarithmic {
+  static float conductance(const Side& a, const Side& b, float width) {
+    return 2 * width * logarithmic_mean(a.transmissivity(), b.transmissivity()) /
+           (a.length + b.length);
+  }
+};
+struct LogArithmetic {
+  static float conductance(const Side& a, const Side& b, float width) {
+    return width * logarithmic_mean(a.conductivity, b.conductivity) * (a.thickness + b.thickness) /
+           (a.length + b.length);
+  }
+};
+
+/// Computed without a branch, so that a row is done several faces at a time.
+template <class Average>
+float face(const Side& a, const Side& b, float width) {
+  const float value = Average::conductance(a, b, width);
+  return a.transmissivity() > 0 && b.transmissivity() > 0 ? value : 0;
+}
+
+/// A layer's conductivity along columns, row by row.
+void along_columns(const FlowLayer& layer, View2<const float> conductivity, int row,
+                   std::vector<float>& result) {
+  const float* K = conductivity.slice(row).data();
+  const float* ratio = layer.anisotropy.data() ? layer.anisotropy.slice(row).data() : nullptr;
+  for (std::size_t c = 0; c < result.size(); ++c)
+    result[c] = K[c] * (ratio ? ratio[c] : layer.layer_anisotropy);
+}
+
+template <class Average>
+void form_layer(GRIDDATA& grid, const FlowLayer& layer, View2<const float> conductivity,
+                View2<const float> thickness) {
+  const int NCOLS = grid.NCOLS, NROWS = grid.NROWS;
+  const float* DELR = grid.DELR.data();
+  std::vector<float> here(std::size_t(grid.NCOLS)), next(here);
+  along_columns(layer, conductivity, 1, next);
+  for (int r = 1; r <= NROWS; ++r) {
+    const float* K = conductivity.slice(r).data();
+    const float* b = thickness.slice(r).data();
+    const float DELC = grid.DELC(r);
+    float* CONDROW = grid.CONDROW.slice(layer.number).slice(r).data();
+    for (int c = 0; c < NCOLS - 1; ++c)
+      CONDROW[c] = face<Average>({K[c], b[c], DELR[c]}, {K[c + 1], b[c + 1], DELR[c + 1]}, DELC);
+    CONDROW[NCOLS - 1] = 0;
+
+    float* CONDCOL = grid.CONDCOL.slice(layer.number).slice(r).data();
+    if (r == NROWS) {
+      std::fill_n(CONDCOL, NCOLS, 0.0F);
+      break;
+    }
+    here.swap(next);
+    along_columns(layer, conductivity, r + 1, next);
+    const float *K_here = here.data(), *K_next = next.data();
+    const float* b_next = thickness.slice(r + 1).data();
+    const float DELC_next = grid.DELC(r + 1);
+    for (int c = 0; c < NCOLS; ++c)
+      CONDCOL[c] =
+          face<Average>({K_here[c], b[c], DELC}, {K_next[c], b_next[c], DELC_next}, DELR[c]);
+  }
+}
+
+}  // namespace
+
+void form_conductances(GRIDDATA& grid, const FlowLayer& layer, FaceAverage average,
+                       View2<const float> conductivity, View2<const float> thickness) {
+  switch (average) {
+    case FaceAverage::harmonic:
+      return form_layer<Harmonic>(grid, layer, conductivity, thickness);
+    case FaceAverage::arithmetic:
+      return form_layer<Arithmetic>(grid, layer, conductivity, thickness);
+    case FaceAverage::logarithmic:
+      return form_layer<Logarithmic>(grid, layer, conductivity, thickness);
+    case FaceAverage::log_arithmetic:
+      return form_layer<LogArithmetic>(grid, layer, conductivity, thickness);
+  }
+}

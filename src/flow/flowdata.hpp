@@ -1,0 +1,33 @@
+// What the flow packages have in common. A run has one of them; the packages that need a layer's
+// properties ask here, whichever it is.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "utilities/array.hpp"
+#include "utilities/griddata.hpp"
+
+/// One layer. The views refer to the flow package's own arrays.
+struct FlowLayer {
+  int number = 0;
+  bool rebuilt = false;    ///< horizontal conductances are formed anew in every outer iteration
+  bool free_fall = false;  ///< water falls freely into a cell whose head is below its top
+  View2<const float> conductivity;  ///< along rows; empty where transmissivities are given
+  View2<const float> anisotropy;    ///< of each cell, or empty when the layer has one value
+  float layer_anisotropy = 1;       ///< conductivity along columns over that along rows
+  View2<const float> storage;       ///< volume released by a cell for a unit fall in head
+  View2<const float> drainage;      ///< the same below the cell's top; empty if it never changes
+  View2<float> WETDRY;              ///< wetting threshold; empty when dry cells stay dry
+};
+
+struct FLOWDATA {
+  std::vector<FlowLayer> layers;
+  int budget_unit = 0;        ///< of the cell-by-cell records; negative to list specified heads
+  bool wide_listing = false;  ///< leaves more room for numbers in the listing
+  float WETFACTOR = 0;
+  int IWETINTVL = 1;  ///< outer iterations from one wetting to the next
+  int IHDWET = 0;     ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
+
+  const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }
+};

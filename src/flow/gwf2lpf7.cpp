@@ -1,0 +1,153 @@
+#include "flow/gwf2lpf7.hpp"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "flow/cell_equations.hpp"
+#include "flow/conductances.hpp"
+#include "flow/flow_budget.hpp"
+
+void GWF2LPF7AD(int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) == 0) start_dry_cells_at_bottom(grid, select<FLOWDATA>(GRIDNUM));
+}
+
+void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const LPFDATA& lpf = select<LPFDATA>(GRIDNUM);
+  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  for (int k = 1; k <= grid.NLAYS; ++k)
+    if (lpf.LAYTYP(k) != 0) SGWF2LPF7HCOND(k, {KITERNO, KSTEP, KPERIOD}, grid, lpf, flow);
+  for (int k = 1; k < grid.NLAYS; ++k)
+    if (lpf.LAYTYP(k) != 0 || lpf.LAYTYP(k + 1) != 0) SGWF2LPF7VCOND(k, grid, lpf);
+  add_cell_terms(grid, flow, KPERIOD, select<BASDATA>(GRIDNUM).DELT);
+}
+
+namespace {
+
+View2<const float> top_for_conductances(const GRIDDATA& grid, const LPFDATA& lpf, int k) {
+  return lpf.LAYTHKSTRT(k) != 0 ? grid.STRT.slice(k) : grid.top(k);
+}
+
+void wet_cells(GRIDDATA& grid, int layer, CellConversions& conversions) {
+  const View2<int> IBOUND = grid.IBOUND.slice(layer);
+  for (int r = 1; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c)
+      if (IBOUND(c, r) == 0) conversions.wet(c, r);
+}
+
+void dry_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, View2<float> thickness,
+               CellConversions& conversions) {
+  const View2<const int> IBOUND = grid.IBOUND.slice(layer);
+  const View2<const float> top = top_for_conductances(grid, lpf, layer),
+                           bottom = grid.bottom(layer);
+  for (int r = 1; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c) {
+      if (IBOUND(c, r) == 0 || thickness(c, r) > 0) continue;
+      check_thickness("Negative cell thickness at (layer,row,col)", {layer, r, c},
+                      lpf.LAYTHKSTRT(layer) != 0 ? "Initial head, bottom elevation:"
+                                                 : "Top elevation, bottom elevation:",
+                      top(c, r), bottom(c, r));
+      conversions.dry(c, r);
+      thickness(c, r) = 0;
+    }
+}
+
+}  // namespace
+
+void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDATA& lpf,
+                    const FLOWDATA& flow) {
+  // The same plane of the work array serves every layer, so that it stays in the cache.
+  const View2<float> thickness = grid.BUFF.slice(1);
+  const FlowLayer& properties = flow.layer(layer);
+  CellConversions conversions(grid, flow, properties, now);
+  if (conversions.wetting_is_due()) wet_cells(grid, layer, conversions);
+  if (form_thickness(grid, layer, top_for_conductances(grid, lpf, layer), lpf.LAYTYP(layer) != 0,
+                     thickness))
+    dry_cells(grid, lpf, layer, thickness, conversions);
+  conversions.finish();
+
+  constexpr FaceAverage AVERAGES[] = {FaceAverage::harmonic, FaceAverage::logarithmic,
+                                      FaceAverage::log_arithmetic};
+  form_conductances(grid, properties, AVERAGES[lpf.LAYAVG(layer)], properties.conductivity,
+                    thickness);
+}
+
+namespace {
+
+constexpr float CLOSED = std::numeric_limits<float>::infinity();
+
+/// How much of a half cell water passes through on its way to or from the next layer.
+enum class HalfCell {
+  full,            ///< half the distance from top to bottom
+  saturated,       ///< half the thickness of the water
+  none_if_falling  ///< all, or nothing while water falls freely into the cell
+};
+
+/// Adds the resistance of half of each cell of a row, for a unit area.
+void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row, HalfCell half,
+                    std::vector<float>& resistance) {
+  const int* IBOUND = grid.IBOUND.slice(layer).slice(row).data();
+  const double* head = grid.HNEW.slice(layer).slice(row).data();
+  const float* top = top_for_conductances(grid, lpf, layer).slice(row).data();
+  const float* bottom = grid.bottom(layer).slice(row).data();
+  const float* HK = lpf.HK.slice(layer).slice(row).data();
+  const float* VKA = lpf.VKA.slice(layer).slice(row).data();
+  const int LAYVKA = lpf.LAYVKA(layer);
+  float* sum = resistance.data();
+  const auto add = [&](auto upper_end) {
+    for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) {
+      const float K = vertical_conductivity(LAYVKA, HK[c], VKA[c]);
+      const double thickness = upper_end(c) - double(bottom[c]);
+      const bool open = IBOUND[c] != 0 && K > 0;
+      sum[c] += open ? float(0.5 * thickness / double(K)) : CLOSED;
+    }
+  };
+  switch (half) {
+    case HalfCell::full:
+      return add([=](auto c) { return double(top[c]); });
+    case HalfCell::saturated:
+      return add([=](auto c) { return std::min(head[c], double(top[c])); });
+    case HalfCell::none_if_falling:
+      return add([=](auto c) { return double(head[c] < double(top[c]) ? bottom[c] : top[c]); });
+  }
+}
+
+void add_confining_bed(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row,
+                       std::vector<float>& resistance) {
+  const View1<const float> VKCB = lpf.VKCB.slice(grid.LAYCONFBED(layer)).slice(row);
+  const View1<const float> top = grid.bottom(layer).slice(row);
+  const View1<const float> bottom = grid.top(layer + 1).slice(row);
+  for (int c = 1; c <= grid.NCOLS; ++c)
+    resistance[std::size_t(c - 1)] += VKCB(c) > 0 ? (top(c) - bottom(c)) / VKCB(c) : CLOSED;
+}
+
+}  // namespace
+
+void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf) {
+  const bool fixed = lpf.ICONSTCV;
+  const HalfCell upper = lpf.LAYTYP(layer) != 0 && !fixed ? HalfCell::saturated : HalfCell::full;
+  const HalfCell lower = lpf.LAYTYP(layer + 1) != 0 && !fixed && !lpf.INOCVCORR
+                             ? HalfCell::none_if_falling
+                             : HalfCell::full;
+  std::vector<float> resistance(std::size_t(grid.NCOLS));
+  for (int r = 1; r <= grid.NROWS; ++r) {
+    std::fill(resistance.begin(), resistance.end(), 0.0F);
+    add_half_cells(grid, lpf, layer, r, upper, resistance);
+    if (grid.LAYCONFBED(layer) != 0) add_confining_bed(grid, lpf, layer, r, resistance);
+    add_half_cells(grid, lpf, layer + 1, r, lower, resistance);
+    const float *R = resistance.data(), *DELR = grid.DELR.data();
+    float* CONDVERT = grid.CONDVERT.slice(layer).slice(r).data();
+    const float DELC = grid.DELC(r);
+    for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) CONDVERT[c] = DELR[c] * DELC / R[c];
+  }
+}
+
+void GWF2LPF7BUDGS(int KSTEP, int KPERIOD, int GRIDNUM) { report_storage(KSTEP, KPERIOD, GRIDNUM); }
+void GWF2LPF7BUDGC(int KSTEP, int KPERIOD, int GRIDNUM) {
+  report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
+}
+void GWF2LPF7BUDGF(int KSTEP, int KPERIOD, int GRIDNUM) {
+  report_face_flows(KSTEP, KPERIOD, GRIDNUM);
+}

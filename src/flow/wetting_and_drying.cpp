@@ -1,0 +1,148 @@
+#include "flow/wetting_and_drying.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// IBOUND of a cell until its layer is done: it does not wet further cells in the same pass.
+constexpr int WETTED = 30000;
+constexpr int CHANGES_ON_A_LINE = 5;
+
+template <class Surface>
+bool form_below(Surface surface, View2<const int> IBOUND, View2<const float> bottom,
+                View2<float> thickness) {
+  const int* status = IBOUND.data();
+  const float* low = bottom.data();
+  float* result = thickness.data();
+  int without_water = 0;
+  for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
+    const float wet = surface(i) - low[i];
+    const bool active = status[i] != 0;
+    without_water |= int(active) & int(!(wet > 0));
+    result[i] = active ? wet : 0;
+  }
+  return without_water != 0;
+}
+
+}  // namespace
+
+bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top, bool water_table,
+                    View2<float> thickness) {
+  const View2<const int> IBOUND = grid.IBOUND.slice(layer);
+  const View2<const float> bottom = grid.bottom(layer);
+  const double* head = grid.HNEW.slice(layer).data();
+  const float* high = top.data();
+  if (!water_table) return form_below([=](auto i) { return high[i]; }, IBOUND, bottom, thickness);
+  if (high == nullptr)
+    return form_below([=](auto i) { return float(head[i]); }, IBOUND, bottom, thickness);
+  return form_below([=](auto i) { return std::min(float(head[i]), high[i]); }, IBOUND, bottom,
+                    thickness);
+}
+
+bool CellConversions::wetting_is_due() const {
+  return layer_.WETDRY.data() != nullptr && now_.KITERNO % flow_.IWETINTVL == 0;
+}
+
+bool CellConversions::wet(int column, int row) {
+  const int k = layer_.number;
+  const float WETDRY = layer_.WETDRY(column, row);
+  if (WETDRY == 0) return false;
+  const float bottom = grid_.bottom(k)(column, row), threshold = std::abs(WETDRY);
+  float head = 0;
+  const auto wets = [&](int c, int r, int layer) {
+    const int status = grid_.IBOUND(c, r, layer);
+    head = float(grid_.HNEW(c, r, layer));
+    return status > 0 && status != WETTED && head >= bottom + threshold;
+  };
+  const bool from_below = k < grid_.NLAYS && wets(column, row, k + 1);
+  // A negative WETDRY lets only the cell below wet this one.
+  if (!from_below && !(WETDRY > 0 && ((column > 1 && wets(column - 1, row, k)) ||
+                                      (column < grid_.NCOLS && wets(column + 1, row, k)) ||
+                                      (row > 1 && wets(column, row - 1, k)) ||
+                                      (row < grid_.NROWS && wets(column, row + 1, k)))))
+    return false;
+  const float rise = flow_.IHDWET != 0 ? threshold : head - bottom;
+  grid_.HNEW(column, row, k) = double(bottom + flow_.WETFACTOR * rise);
+  grid_.IBOUND(column, row, k) = WETTED;
+  any_wetted_ = true;
+  add("WET", column, row);
+  return true;
+}
+
+void CellConversions::dry(int column, int row) {
+  add("DRY", column, row);
+  int& status = grid_.IBOUND(column, row, layer_.number);
+  if (status < 0) stop_at_specified_head(column, row);
+  status = 0;
+  grid_.HNEW(column, row, layer_.number) = double(current<BASDATA>().HDRYCELL);
+}
+
+void CellConversions::finish() {
+  if (count_ > 0) list_changes();
+  if (!any_wetted_) return;
+  const View2<int> IBOUND = grid_.IBOUND.slice(layer_.number);
+  std::replace(IBOUND.begin(), IBOUND.end(), WETTED, 1);
+}
+
+void CellConversions::add(std::string_view change, int column, int row) {
+  const int width = has_wide_cells() ? 5 : 3;
+  changes_.append(change).append("(").append(integer(row, width)).append(",");
+  changes_.append(integer(column, width)).append(has_wide_cells() ? ")" : ")   ");
+  if (++count_ == CHANGES_ON_A_LINE) list_changes();
+}
+
+void CellConversions::list_changes() {
+  if (!heading_is_listed_) {
+    list_line();
+    list_line(" CELL CONVERSIONS FOR ITER.=", integer(now_.KITERNO, 3),
+              "  LAYER=", integer(layer_.number, 3), "  STEP=", integer(now_.KSTEP, 3),
+              "  PERIOD=", integer(now_.KPERIOD, flow_.wide_listing ? 4 : 3), "   (ROW,COL)");
+    heading_is_listed_ = true;
+  }
+  list_line(has_wide_cells() ? "   " : "    ", changes_);
+  changes_.clear();
+  count_ = 0;
+}
+
+bool CellConversions::has_wide_cells() const {
+  return flow_.wide_listing && std::max(grid_.NROWS, grid_.NCOLS) > 999;
+}
+
+void CellConversions::stop_at_specified_head(int column, int row) const {
+  const int k = layer_.number;
+  list_line();
+  list_line(" CONSTANT-HEAD CELL WENT DRY -- SIMULATION ABORTED");
+  list_line(" LAYER=", integer(k, 3), "   ROW=", integer(row, 5), "   COLUMN=", integer(column, 5),
+            "   ITERATION=", integer(now_.KITERNO, 3), "   TIME STEP=", integer(now_.KSTEP, 3),
+            "   STRESS PERIOD=", integer(now_.KPERIOD, 4));
+  list_line(" HEAD=", general(grid_.HNEW(column, row, k), 13, 5),
+            "   TOP=", general(grid_.top(k)(column, row), 13, 5),
+            "   BOTTOM=", general(grid_.bottom(k)(column, row), 13, 5));
+  UHALT();
+}
+
+void start_dry_cells_at_bottom(GRIDDATA& grid, const FLOWDATA& flow) {
+  for (const FlowLayer& layer : flow.layers) {
+    const View2<int> IBOUND = grid.IBOUND.slice(layer.number);
+    const View2<float> HPREV = grid.HPREV.slice(layer.number);
+    const View2<const float> bottom = grid.bottom(layer.number);
+    for (std::ptrdiff_t i = 0; i < layer.WETDRY.size(); ++i) {
+      const int status = IBOUND.data()[i];
+      const bool dry = status == 0 || (status > 0 && HPREV.data()[i] < bottom.data()[i]);
+      if (dry && layer.WETDRY.data()[i] != 0) HPREV.data()[i] = bottom.data()[i];
+    }
+  }
+}
+
+void check_thickness(std::string_view message, const Cell& cell, std::string_view surfaces,
+                     float top, float bottom) {
+  if (!(bottom > top)) return;
+  list_line();
+  list_line(" ", message, integer(cell.layer, 4), ",", integer(cell.row, 5), ",",
+            integer(cell.column, 5));
+  list_line(" ", surfaces, general(top, 13, 5), general(bottom, 13, 5));
+  UHALT();
+}

@@ -1,0 +1,58 @@
+// A cell runs dry when its head falls to its bottom, and is wetted again when a neighbour's head
+// stands high enough above that bottom.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "flow/flowdata.hpp"
+
+/// The outer iteration to which a change belongs.
+struct Iteration {
+  int KITERNO, KSTEP, KPERIOD;
+};
+
+/// Forms the saturated thickness of a layer's cells, 0 where IBOUND is 0. A water table ends it at
+/// the head where that is below the top; without a top it ends at the head alone. Returns whether
+/// an active cell holds no water.
+bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top, bool water_table,
+                    View2<float> thickness);
+
+/// Changes cells of one layer in one outer iteration, and lists what it changes.
+class CellConversions {
+ public:
+  CellConversions(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer,
+                  const Iteration& now)
+      : grid_(grid), flow_(flow), layer_(layer), now_(now) {}
+
+  /// Whether dry cells of the layer may be wetted in this iteration.
+  bool wetting_is_due() const;
+  /// Wets a dry cell if a neighbour allows it.
+  bool wet(int column, int row);
+  /// Makes an active cell dry. A specified head that goes dry stops the run.
+  void dry(int column, int row);
+  /// Lists the last changes. From now on the wetted cells count like any others.
+  void finish();
+
+ private:
+  void add(std::string_view change, int column, int row);
+  void list_changes();
+  bool has_wide_cells() const;  ///< whether three digits may be too few for a row or column
+  [[noreturn]] void stop_at_specified_head(int column, int row) const;
+
+  GRIDDATA& grid_;
+  const FLOWDATA& flow_;
+  const FlowLayer& layer_;
+  Iteration now_;
+  std::string changes_;  ///< of the line being filled
+  int count_ = 0;        ///< of changes on it
+  bool heading_is_listed_ = false, any_wetted_ = false;
+};
+
+/// At the start of a time step, wettable cells that are dry or about to dry hold no water above
+/// their bottom: once they are wetted, storage fills from there.
+void start_dry_cells_at_bottom(GRIDDATA& grid, const FLOWDATA& flow);
+
+/// Stops the run where a cell or a confining bed has its bottom above its top.
+void check_thickness(std::string_view message, const Cell& cell, std::string_view surfaces,
+                     float top, float bottom);
