@@ -54,7 +54,8 @@ std::ptrdiff_t add_cluster(View2<float> array, int cluster, Contribution contrib
       int in_row = 0;
       for (std::ptrdiff_t i = row; i < row + columns; ++i) {
         const bool inside = zones[i] == zone;
-        cells[i] = inside ? cells[i] + contribution(i) : cells[i];
+        const float sum = cells[i] + contribution(i);
+        cells[i] = inside ? sum : cells[i];
         in_row += inside ? 1 : 0;
       }
       added += in_row;

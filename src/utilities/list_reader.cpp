@@ -46,7 +46,7 @@ float ListRecords::scale_factor(int first_value, int last_value) {
 }
 
 InputLine ListRecords::next() {
-  if (taken_) line_ = read_record(line_.unit);
+  if (taken_) return read_record(line_.unit);
   taken_ = true;
   return line_;
 }

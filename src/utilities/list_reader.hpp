@@ -24,7 +24,7 @@ class ListRecords {
   InputLine next();
 
  private:
-  InputLine line_;  ///< the record at hand
+  InputLine line_;  ///< the first record that is not taken yet
   bool taken_ = false;
   bool own_file_ = false;
   bool echo_;

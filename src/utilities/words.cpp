@@ -1,6 +1,8 @@
 #include "utilities/words.hpp"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
@@ -10,6 +12,8 @@ namespace {
 
 constexpr std::size_t LONGEST_NUMBER = 30;
 
+bool is_finite(int) { return true; }
+bool is_finite(float value) { return std::isfinite(value); }
 bool separates(char c) { return c == ' ' || c == ',' || c == '\t'; }
 
 std::string place(int unit, int number) {
@@ -34,8 +38,21 @@ bool lost_its_end(const InputLine& line, std::string_view word) {
          (word.empty() || word.data() + word.size() == line.text.data() + line.text.size());
 }
 
+/// Plain numbers are converted where they stand; anything else takes the careful way.
 template <class T>
 T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), const char* type) {
+  const char* const begin = line.text.data();
+  const char* const end = begin + line.text.size();
+  const char* first = begin + std::min(line.next, line.text.size());
+  while (first != end && separates(*first)) ++first;
+  T plain{};
+  const auto [last, error] = std::from_chars(first, end, plain);
+  const bool ends = last == end ? !line.cut : separates(*last);
+  if (error == std::errc{} && ends && std::size_t(last - first) <= LONGEST_NUMBER &&
+      is_finite(plain)) {
+    line.next = std::size_t(last - begin) + 1;
+    return plain;
+  }
   const std::string_view word = UGETWORD(line);
   if (!lost_its_end(line, word)) {
     if (word.empty()) return 0;
@@ -53,23 +70,28 @@ T number_field(const InputLine& line, int first_column, int width,
   not_a_number(line, field, type);
 }
 
-}  // namespace
-
-std::optional<InputLine> read_record_if_any(int unit, int width) {
+bool next_record(InputLine& line, int unit, int width) {
   File& file = text_input(unit);
   std::string_view record;
-  if (!file.next_record(record)) return std::nullopt;
-  InputLine line;
+  if (!file.next_record(record)) return false;
   const auto columns = std::size_t(width - 1);
   line.text = record.substr(0, columns);
   line.cut = record.find_first_not_of(' ', columns) != std::string_view::npos;
   line.unit = unit;
   line.number = file.record_number();
-  return line;
+  return true;
+}
+
+}  // namespace
+
+std::optional<InputLine> read_record_if_any(int unit, int width) {
+  InputLine line;
+  return next_record(line, unit, width) ? std::optional(line) : std::nullopt;
 }
 
 InputLine read_record(int unit, int width) {
-  if (const auto line = read_record_if_any(unit, width)) return *line;
+  InputLine line;
+  if (next_record(line, unit, width)) return line;
   bad_input(unit, "END OF FILE REACHED WHERE MORE INPUT IS NEEDED");
 }
 
