@@ -7,6 +7,8 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "utilities/files.hpp"
+#include "utilities/stop.hpp"
 
 /// A new folder that goes away with the test.
 class Folder {
@@ -40,6 +42,14 @@ class Workbench : public ::testing::Test {
   void open_binary(int unit);
   std::string listing_text();
   std::string written(int unit);
+  /// Reads this content on unit 20 and expects it to be refused with this message.
+  template <class Read>
+  void expect_stop(const std::string& content, const std::string& message, Read read_input) {
+    open(20, content);
+    EXPECT_THROW(read_input(), RunStopped) << message;
+    EXPECT_THAT(listing_text(), testing::HasSubstr(message));
+    close_file(20);
+  }
 
   Folder folder_;
 };

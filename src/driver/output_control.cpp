@@ -54,11 +54,12 @@ std::optional<InputLine> next_filled_record(int unit) {
   return line;
 }
 
-/// "FORMAT" text ["LABEL"] of saved arrays.
+/// "FORMAT" text ["LABEL"] of saved arrays with values of this type.
+template <class T>
 void read_save_format(InputLine& line, std::string& format, int& label, const char* will_be,
                       const char* labeled) {
   format = next_word(line).substr(0, FORMAT_WIDTH);
-  FormatText{format};  // refuses a text that could never write a value
+  FormatText<T>{format};  // refuses a text that could never write a value
   list_line(" ", will_be, " WILL BE SAVED WITH FORMAT: ", text(format, FORMAT_WIDTH));
   if (next_upper_word(line) != "LABEL") return;
   label = 1;
@@ -79,7 +80,7 @@ void read_array_options(InputLine& line, int& print_code, int& unit, std::string
   if (how == "UNIT")
     unit = next_integer(line);
   else if (how == "FORMAT")
-    read_save_format(line, format, label, will_be, labeled);
+    read_save_format<float>(line, format, label, will_be, labeled);
   else
     bad_record(line);
 }
@@ -91,7 +92,7 @@ void read_ibound_options(InputLine& line, BASDATA& bas) {
     bas.IBNDUNIT = next_integer(line);
     list_line(" IBOUND WILL BE SAVED ON UNIT ", integer(bas.IBNDUNIT, 4));
   } else if (how == "FORMAT") {
-    read_save_format(line, bas.BNDSVFMT, bas.LABELBND, "IBOUND", "IBOUND");
+    read_save_format<int>(line, bas.BNDSVFMT, bas.LABELBND, "IBOUND", "IBOUND");
   } else {
     bad_record(line);
   }

@@ -95,7 +95,7 @@ void save_formatted(View2<const T> array, std::string_view name, const StepTime&
              exponent(double(time.PERTIME), 15, 6), exponent(double(time.TOTTIME), 15, 6), " ",
              text(name, 16), integer(array.extent(1), 6), integer(array.extent(2), 6),
              integer(layer, 6), " ", text(format, 20));
-  const FormatText layout(format);
+  const FormatText<T> layout(format);
   for (std::ptrdiff_t row = 1; row <= array.extent(2); ++row)
     layout.write(unit, array.slice(row).data(), array.extent(1));
 }

@@ -137,7 +137,7 @@ void read_text(View2<T> array, std::string_view title, int unit, const std::stri
     for (std::ptrdiff_t row = 1; row <= rows; ++row)
       FreeList(unit, title).read(&array(1, row), columns);
   } else {
-    const FormatText layout(format);
+    const FormatText<T> layout(format);
     for (std::ptrdiff_t row = 1; row <= rows; ++row) layout.read(unit, &array(1, row), columns);
   }
 }

@@ -9,35 +9,25 @@
 
 /// One edit descriptor, or a group of them.
 struct Edit {
-  char kind;      ///< I F E D G for a value, X blanks, / next record, P scale, ( a group
+  char kind;      ///< I F E D G for a value, X blank, / next record, P scale, ( a group
   int count = 1;  ///< how often it is applied; for P the scale
   int width = 0, decimals = 0;
   std::vector<Edit> group = {};  ///< never without a field for a value
 };
 
+/// The values are float or int.
+template <class T>
 class FormatText {
  public:
-  /// Stops the run when the text is no format or has no field for data.
+  /// Stops the run when the text is no format or has no field for such values.
   explicit FormatText(std::string_view text);
 
   /// Reads the values from whole records, starting the text again on the next record whenever it
   /// is used up.
-  void read(int unit, float* values, std::ptrdiff_t count) const;
-  void read(int unit, int* values, std::ptrdiff_t count) const;
-  void write(int unit, const float* values, std::ptrdiff_t count) const;
-  void write(int unit, const int* values, std::ptrdiff_t count) const;
+  void read(int unit, T* values, std::ptrdiff_t count) const;
+  void write(int unit, const T* values, std::ptrdiff_t count) const;
 
  private:
-  std::vector<Edit> parse_group(std::string_view& rest) const;
-  Edit parse_edit(std::string_view& rest) const;
-  [[noreturn]] void refuse() const;
-  template <class Step>
-  void apply(Step& step) const;
-  template <class T>
-  void read_values(int unit, T* values, std::ptrdiff_t count) const;
-  template <class T>
-  void write_values(int unit, const T* values, std::ptrdiff_t count) const;
-
   std::string text_;
   std::vector<Edit> edits_;
 };

@@ -29,14 +29,6 @@ class ListInput : public Workbench {
     const float* first = &list(1, number);
     return {first, first + values};
   }
-  /// Runs the input and expects it to be refused with this message.
-  template <class Read>
-  void expect_stop(const std::string& content, const std::string& message, Read read_input) {
-    open(20, content);
-    EXPECT_THROW(read_input(), RunStopped) << message;
-    EXPECT_NE(listing_text().find(message), std::string::npos) << message;
-    close_file(20);
-  }
 
   Array2<float> list{7, 8};
 };
