@@ -73,12 +73,12 @@ void PCG7AR(int GRIDNUM) {
   read_input(pcg, grid.unit_of(PCG));
   list_settings(pcg);
 
-  const GridShape shape{grid.NCOLS, grid.NROWS, grid.NLAYS};
-  pcg.matrix = Stencil(shape);
-  for (CellArray<double>* values : {&pcg.residual, &pcg.direction})
-    *values = CellArray<double>(shape);
+  const CellOrder order({grid.NCOLS, grid.NROWS, grid.NLAYS});
+  pcg.matrix = Stencil(order);
+  for (CellArray<double>* values : {&pcg.residual, &pcg.direction, &pcg.change})
+    *values = CellArray<double>(order);
   for (CellArray<float>* values : {&pcg.preconditioned, &pcg.product})
-    *values = CellArray<float>(shape);
+    *values = CellArray<float>(order);
 }
 
 namespace {
@@ -119,92 +119,93 @@ bool factorize(PCGDATA& pcg, const GRIDDATA& grid, int KITERNO) {
 /// eigenvalues.
 double scale(PCGDATA& pcg) {
   Stencil& a = pcg.matrix;
-  const std::ptrdiff_t cells = a.shape.cells();
-  for (std::ptrdiff_t n = 0; n < cells; ++n) a.inverse_pivot.data()[n] = float(1.0 / a.diagonal[n]);
-  if (pcg.IPOLYBND == 2) return 2.0;
   // The largest row sum: 1 + sum of c / sqrt(d d').
-  CellArray<float>& root = pcg.preconditioned;
-  for (std::ptrdiff_t n = 0; n < cells; ++n) root.data()[n] = std::sqrt(a.inverse_pivot.data()[n]);
+  float* const root = pcg.preconditioned.data();
+  for (int n = 0; n < a.order.runs(); ++n) {
+    const CellRun run = a.order.run(n);
+    for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p) {
+      a.inverse_pivot[p] = float(1.0 / a.diagonal[p]);
+      root[p] = std::sqrt(a.inverse_pivot[p]);
+    }
+  }
+  if (pcg.IPOLYBND == 2) return 2.0;
   double bound = 0.0;
-  for (std::ptrdiff_t row = 0; row < cells; row += a.shape.columns) {
-    const RowCouplings couplings(a, row);
-    const float* const r = root.data() + row;
-    for (std::ptrdiff_t j = 0; j < a.shape.columns; ++j)
-      bound = std::max(bound, 1.0 + double(r[j]) * couplings.neighbours(r, j));
+  for (int n = 0; n < a.order.runs(); ++n) {
+    const CellRun run = a.order.run(n);
+    const auto before = sum_before(a, run, root), after = sum_after(a, run, root);
+    for (std::ptrdiff_t i = 0; i < run.count; ++i)
+      bound = std::max(bound, 1.0 + double(root[run.first + i]) * double(before(i) + after(i)));
   }
   return bound;
 }
 
-/// Finds the largest magnitude of a cell array whose rows are offered one by one. Only the row that
+/// Finds the largest magnitude of a cell array whose runs are offered one by one. Only the run that
 /// holds it is searched for the cell.
-class LargestOfRows {
+class LargestOfRuns {
  public:
-  void offer(std::ptrdiff_t row, double magnitude) {
+  void offer(const CellRun& run, double magnitude) {
     if (magnitude > magnitude_) {
       magnitude_ = magnitude;
-      row_ = row;
+      first_ = run.first;
     }
   }
-  Extreme find(const double* values) const {
+  Extreme find(const CellOrder& order, const double* values) const {
     if (magnitude_ == 0.0) return {};
-    std::ptrdiff_t cell = row_;
-    while (std::abs(values[cell]) != magnitude_) ++cell;
-    return {values[cell], int(cell + 1)};
+    std::ptrdiff_t place = first_;
+    while (std::abs(values[place]) != magnitude_) ++place;
+    return {values[place], order.cell_number(place)};
   }
 
  private:
   double magnitude_ = 0.0;
-  std::ptrdiff_t row_ = 0;
+  std::ptrdiff_t first_ = 0;
 };
 
 /// r = r - alpha q, and on the way the first half of the preconditioner. Returns the largest r.
-Extreme subtract_product(PCGDATA& pcg, double alpha) {
-  const std::ptrdiff_t columns = pcg.matrix.shape.columns;
+WIDE_VECTORS Extreme subtract_product(PCGDATA& pcg, double alpha) {
+  const Stencil& a = pcg.matrix;
   double* const residual = pcg.residual.data();
   float* const product = pcg.product.data();
-  LargestOfRows largest;
-  const auto subtract_row = [=, &largest](std::ptrdiff_t row) {
-    double* const r = residual + row;
-    const float* const q = product + row;
-    for (std::ptrdiff_t j = 0; j < columns; ++j) r[j] -= alpha * double(q[j]);
-    largest.offer(row, largest_magnitude(r, columns));
+  LargestOfRuns largest;
+  const auto subtract = [=, &largest](const CellRun& run) {
+    double* const r = residual + run.first;
+    const float* const q = product + run.first;
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) r[i] -= alpha * double(q[i]);
+    largest.offer(run, largest_magnitude(r, run.count));
   };
   if (pcg.PRECOND == polynomial) {
-    for (std::ptrdiff_t row = 0; row < pcg.matrix.shape.cells(); row += columns) {
-      subtract_row(row);
+    for (int n = 0; n < a.order.runs(); ++n) {
+      const CellRun run = a.order.run(n);
+      subtract(run);
       // y = D^-1 r
-      const float* const inverse = pcg.matrix.inverse_pivot.data() + row;
-      for (std::ptrdiff_t j = 0; j < columns; ++j)
-        product[row + j] = inverse[j] * float(residual[row + j]);
+      for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p)
+        product[p] = a.inverse_pivot.data()[p] * float(residual[p]);
     }
   } else {
     // (P - L) w = r
-    sweep_forward(pcg.matrix, pcg.preconditioned.data(), [=](std::ptrdiff_t row, float* b) {
-      subtract_row(row);
-      for (std::ptrdiff_t j = 0; j < columns; ++j) b[j] = float(residual[row + j]);
+    sweep_forward(a, pcg.preconditioned.data(), [=](const CellRun& run, float* b) {
+      subtract(run);
+      for (std::ptrdiff_t i = 0; i < run.count; ++i) b[i] = float(residual[run.first + i]);
     });
   }
-  return largest.find(residual);
+  return largest.find(a.order, residual);
 }
 
-}  // namespace
-
-namespace {
-
 /// z = (c3 - G (c2 - G (c1 - G))) y, where G = D^-1 A and y = D^-1 r.
-void apply_polynomial(PCGDATA& pcg) {
+WIDE_VECTORS void apply_polynomial(PCGDATA& pcg) {
   const Stencil& a = pcg.matrix;
   // to = c y - G from
   const auto horner_step = [&](double factor, const CellArray<float>& from, CellArray<float>& to) {
     const float c = float(factor);
-    for (std::ptrdiff_t row = 0; row < a.shape.cells(); row += a.shape.columns) {
-      const RowCouplings couplings(a, row);
-      const double* const r = pcg.residual.data() + row;
-      const float* const inverse = a.inverse_pivot.data() + row;
-      const float* const v = from.data() + row;
-      float* const result = to.data() + row;
-      for (std::ptrdiff_t j = 0; j < a.shape.columns; ++j)
-        result[j] = inverse[j] * (c * float(r[j]) + couplings.neighbours(v, j)) - v[j];
+    for (int n = 0; n < a.order.runs(); ++n) {
+      const CellRun run = a.order.run(n);
+      const auto before = sum_before(a, run, from.data()), after = sum_after(a, run, from.data());
+      const double* const r = pcg.residual.data() + run.first;
+      const float* const inverse = a.inverse_pivot.data() + run.first;
+      const float* const v = from.data() + run.first;
+      float* const result = to.data() + run.first;
+      for (std::ptrdiff_t i = 0; i < run.count; ++i)
+        result[i] = inverse[i] * (c * float(r[i]) + before(i) + after(i)) - v[i];
     }
   };
   const double B = pcg.polynomial_bound;
@@ -214,19 +215,21 @@ void apply_polynomial(PCGDATA& pcg) {
 }
 
 /// z = M^-1 r, of which subtract_product has done the first half. Returns z.r.
-double precondition(PCGDATA& pcg) {
-  const std::ptrdiff_t columns = pcg.matrix.shape.columns;
+WIDE_VECTORS double precondition(PCGDATA& pcg) {
+  const Stencil& a = pcg.matrix;
   double sum = 0.0;
-  const auto add_row = [&](std::ptrdiff_t row, const float* z) {
-    const double* const r = pcg.residual.data() + row;
-    sum += sum_of(columns, [=](std::ptrdiff_t j) { return double(z[j]) * r[j]; });
+  const auto add_run = [&](const CellRun& run, const float* z) {
+    const double* const r = pcg.residual.data() + run.first;
+    sum += sum_of(run.count, [=](std::ptrdiff_t i) { return double(z[i]) * r[i]; });
   };
   if (pcg.PRECOND == polynomial) {
     apply_polynomial(pcg);
-    for (std::ptrdiff_t row = 0; row < pcg.matrix.shape.cells(); row += columns)
-      add_row(row, pcg.preconditioned.data() + row);
+    for (int n = 0; n < a.order.runs(); ++n) {
+      const CellRun run = a.order.run(n);
+      add_run(run, pcg.preconditioned.data() + run.first);
+    }
   } else {
-    sweep_backward(pcg.matrix, pcg.preconditioned.data(), add_row);
+    sweep_backward(a, pcg.preconditioned.data(), add_run);
   }
   return sum;
 }
@@ -236,39 +239,42 @@ struct Direction {
   double curvature;  ///< p.Ap
 };
 
-/// p = z + beta p and q = A p. The heads take `step` times the old p, before it is gone.
-Direction turn(PCGDATA& pcg, double beta, double step, double* HNEW) {
-  const GridShape& shape = pcg.matrix.shape;
-  const std::ptrdiff_t columns = shape.columns;
+/// p = z + beta p and q = A p. The head change takes `step` times the old p, before it is gone.
+WIDE_VECTORS Direction turn(PCGDATA& pcg, double beta, double step) {
+  const CellOrder& order = pcg.matrix.order;
   double* const direction = pcg.direction.data();
-  LargestOfRows largest;
+  LargestOfRuns largest;
   double curvature = 0.0;
-  std::ptrdiff_t turned = 0;
-  for (std::ptrdiff_t row = 0; row < shape.cells(); row += columns) {
+  int turned = 0;
+  for (int n = 0; n < order.runs(); ++n) {
     // The product needs the new direction as far as the next layer.
-    for (; turned <= row + shape.plane() && turned < shape.cells(); turned += columns) {
-      double* const p = direction + turned;
-      const float* const z = pcg.preconditioned.data() + turned;
-      for (std::ptrdiff_t j = 0; j < columns; ++j) {
-        HNEW[turned + j] += step * p[j];
-        p[j] = double(z[j]) + beta * p[j];
+    for (; turned <= n + order.runs_per_plane() && turned < order.runs(); ++turned) {
+      const CellRun run = order.run(turned);
+      double* const p = direction + run.first;
+      double* const x = pcg.change.data() + run.first;
+      const float* const z = pcg.preconditioned.data() + run.first;
+      for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+        x[i] += step * p[i];
+        p[i] = double(z[i]) + beta * p[i];
       }
-      largest.offer(turned, largest_magnitude(p, columns));
+      largest.offer(run, largest_magnitude(p, run.count));
     }
-    const double* const p = direction + row;
-    float* const q = pcg.product.data() + row;
-    multiply_row(pcg.matrix, row, p, q);
-    curvature += sum_of(columns, [=](std::ptrdiff_t j) { return p[j] * double(q[j]); });
+    const CellRun run = order.run(n);
+    multiply_run(pcg.matrix, run, direction, pcg.product.data());
+    const double* const p = direction + run.first;
+    const float* const q = pcg.product.data() + run.first;
+    curvature += sum_of(run.count, [=](std::ptrdiff_t i) { return p[i] * double(q[i]); });
   }
-  return {largest.find(direction), curvature};
+  return {largest.find(order, direction), curvature};
 }
 
 /// The first cell of which one of these values is no number.
 int first_not_finite(const PCGDATA& pcg) {
-  for (std::ptrdiff_t n = 0; n < pcg.matrix.shape.cells(); ++n)
-    if (!std::isfinite(pcg.residual[n])) return int(n + 1);
-  for (std::ptrdiff_t n = 0; n < pcg.matrix.shape.cells(); ++n)
-    if (!std::isfinite(pcg.preconditioned[n] + pcg.product[n])) return int(n + 1);
+  for (std::ptrdiff_t p = 0; p < pcg.residual.size(); ++p)
+    if (!std::isfinite(pcg.residual[p])) return pcg.matrix.order.cell_number(p);
+  for (std::ptrdiff_t p = 0; p < pcg.residual.size(); ++p)
+    if (!std::isfinite(pcg.preconditioned[p] + pcg.product[p]))
+      return pcg.matrix.order.cell_number(p);
   return 0;
 }
 
@@ -276,13 +282,13 @@ int first_not_finite(const PCGDATA& pcg) {
 SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
   const bool one_call = pcg.MXITER == 1;
   const double applied = one_call ? 1.0 : damping;  // a single call gives its heads undamped
-  double* const HNEW = grid.HNEW.data();
+  std::fill_n(pcg.change.data(), pcg.change.size(), 0.0);
   double zr = 0.0, alpha = 0.0;
   Extreme residual = subtract_product(pcg, 0.0);
   SolverResult result = SolverResult::iterate;
   for (int inner = 1; inner <= pcg.ITER1; ++inner) {
     const double old_zr = std::exchange(zr, precondition(pcg));
-    const Direction p = turn(pcg, inner == 1 ? 0.0 : zr / old_zr, applied * alpha, HNEW);
+    const Direction p = turn(pcg, inner == 1 ? 0.0 : zr / old_zr, alpha);
     if (!std::isfinite(zr) || !std::isfinite(p.curvature)) {
       report_not_finite("PCG", grid, KITERNO, first_not_finite(pcg));
       return SolverResult::failed;
@@ -305,9 +311,10 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
     if (one_call || inner == 1) result = SolverResult::converged;
     break;
   }
-  // The heads still lack the last step.
-  for (std::ptrdiff_t n = 0; n < pcg.matrix.shape.cells(); ++n)
-    HNEW[n] += applied * alpha * pcg.direction.data()[n];
+  // The change still lacks the last step.
+  for (std::ptrdiff_t p = 0; p < pcg.change.size(); ++p)
+    pcg.change.data()[p] += alpha * pcg.direction.data()[p];
+  add_to_heads(grid, pcg.matrix.order, pcg.change, applied);
   return result;
 }
 

@@ -23,6 +23,7 @@ struct PCGDATA {
 
   Stencil matrix;
   CellArray<double> residual, direction;
+  CellArray<double> change;         ///< of the heads, as far as found
   CellArray<float> preconditioned;  ///< the residual, preconditioned
   CellArray<float> product;         ///< the matrix times the direction
 

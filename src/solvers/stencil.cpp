@@ -1,16 +1,74 @@
 #include "solvers/stencil.hpp"
 
+#include <numeric>
+
+CellOrder::CellOrder(const GridShape& shape) {
+  // Two long directions give long diagonals.
+  std::array<std::size_t, 3> axes{0, 1, 2};
+  std::stable_sort(axes.begin(), axes.end(),
+                   [&](std::size_t a, std::size_t b) { return shape[a] > shape[b]; });
+  *this = CellOrder(shape, std::min(axes[0], axes[1]), std::max(axes[0], axes[1]), axes[2]);
+}
+
+CellOrder::CellOrder(const GridShape& shape, std::size_t along, std::size_t across,
+                     std::size_t stacked)
+    : shape_(shape),
+      along_(along),
+      across_(across),
+      stacked_(stacked),
+      runs_per_plane_(shape[along] + shape[across] - 1) {
+  std::ptrdiff_t place = 2;
+  for (int d = 0; d <= runs_per_plane_; ++d) {
+    const int first = first_across(d), last = std::min(d, shape[across] - 1);
+    origin_.push_back(place - first);
+    if (d < runs_per_plane_) place += last - first + 2;
+  }
+  plane_ = place;
+}
+
+CellRun CellOrder::run(int number) const {
+  const int layer = number / runs_per_plane_, diagonal = number % runs_per_plane_;
+  const auto d = std::size_t(diagonal);
+  const int first = first_across(diagonal), last = std::min(diagonal, shape_[across_] - 1);
+  const std::ptrdiff_t start = plane_ * layer + first;
+  CellRun run;
+  run.first = start + origin_[d];
+  run.count = last - first + 1;
+  run.before[along_] = d == 0 ? run.first - 1 : start + origin_[d - 1];
+  run.before[across_] = run.before[along_] - 1;
+  run.after[along_] = start + origin_[d + 1];
+  run.after[across_] = run.after[along_] + 1;
+  // The last layer has no couplings downwards, so it can stand for the one above the first.
+  const int layers = shape_[stacked_];
+  run.before[stacked_] = run.first + plane_ * (layer == 0 ? layers - 1 : -1);
+  run.after[stacked_] = run.first + plane_ * (layer == layers - 1 ? 1 - layers : 1);
+  return run;
+}
+
+int CellOrder::cell_number(std::ptrdiff_t place) const {
+  const std::ptrdiff_t in_plane = place % plane_;
+  int d = 0;
+  while (d + 1 < runs_per_plane_ && origin_[std::size_t(d + 1)] + first_across(d + 1) <= in_plane)
+    ++d;
+  GridShape at{};
+  at[stacked_] = int(place / plane_);
+  at[across_] = int(in_plane - origin_[std::size_t(d)]);
+  at[along_] = d - at[across_];
+  return (at[2] * shape_[1] + at[1]) * shape_[0] + at[0] + 1;
+}
+
 namespace {
 
-/// Sums over the neighbours of each cell of a row.
-struct NeighbourSums {
-  std::vector<double> conductance, inflow;
-  explicit NeighbourSums(std::ptrdiff_t columns)
-      : conductance(std::size_t(columns)), inflow(std::size_t(columns)) {}
-  void clear() {
-    std::fill(conductance.begin(), conductance.end(), 0.0);
-    std::fill(inflow.begin(), inflow.end(), 0.0);
-  }
+/// The equations of one row of the grid, before they go to their places.
+struct RowEquations {
+  std::vector<double> conductance, inflow;  ///< sums over the neighbours
+  std::array<std::vector<float>, 3> next;   ///< couplings
+
+  explicit RowEquations(std::size_t columns)
+      : conductance(columns),
+        inflow(columns),
+        next{std::vector<float>(columns), std::vector<float>(columns),
+             std::vector<float>(columns)} {}
 };
 
 /// Adds the links between `count` cells from `cell` on and the neighbours `offset` away.
@@ -37,71 +95,89 @@ void couple(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std::p
 }  // namespace
 
 std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual) {
-  const std::ptrdiff_t columns = a.shape.columns, plane = a.shape.plane(), cells = a.shape.cells();
+  const std::ptrdiff_t columns = grid.NCOLS, plane = columns * grid.NROWS;
   std::vector<int> isolated;
-  NeighbourSums sums(columns);
-  double* const conductance = sums.conductance.data();
-  double* const inflow = sums.inflow.data();
+  RowEquations row(std::size_t(grid.NCOLS));
+  double* const conductance = row.conductance.data();
+  double* const inflow = row.inflow.data();
 
-  for (std::ptrdiff_t row = 0; row < cells; row += columns) {
-    const float* const to_column = grid.CONDROW.data() + row;
-    const float* const to_row = grid.CONDCOL.data() + row;
-    const float* const to_layer = grid.CONDVERT.data() + row;
-    const bool first_row = row % plane == 0, last_row = (row + columns) % plane == 0;
-    const bool first_layer = row < plane, last_layer = row + plane >= cells;
+  for (int k = 0; k < grid.NLAYS; ++k)
+    for (int i = 0; i < grid.NROWS; ++i) {
+      const std::ptrdiff_t cell = k * plane + i * columns;
+      const float* const to_column = grid.CONDROW.data() + cell;
+      const float* const to_row = grid.CONDCOL.data() + cell;
+      const float* const to_layer = grid.CONDVERT.data() + cell;
+      const bool last_row = i == grid.NROWS - 1, last_layer = k == grid.NLAYS - 1;
 
-    sums.clear();
-    if (!first_layer) add_links(grid, to_layer - plane, row, columns, -plane, conductance, inflow);
-    if (!first_row) add_links(grid, to_row - columns, row, columns, -columns, conductance, inflow);
-    add_links(grid, to_column, row + 1, columns - 1, -1, conductance + 1, inflow + 1);
-    add_links(grid, to_column, row, columns - 1, 1, conductance, inflow);
-    if (!last_row) add_links(grid, to_row, row, columns, columns, conductance, inflow);
-    if (!last_layer) add_links(grid, to_layer, row, columns, plane, conductance, inflow);
+      std::fill(row.conductance.begin(), row.conductance.end(), 0.0);
+      std::fill(row.inflow.begin(), row.inflow.end(), 0.0);
+      if (k > 0) add_links(grid, to_layer - plane, cell, columns, -plane, conductance, inflow);
+      if (i > 0) add_links(grid, to_row - columns, cell, columns, -columns, conductance, inflow);
+      add_links(grid, to_column, cell + 1, columns - 1, -1, conductance + 1, inflow + 1);
+      add_links(grid, to_column, cell, columns - 1, 1, conductance, inflow);
+      if (!last_row) add_links(grid, to_row, cell, columns, columns, conductance, inflow);
+      if (!last_layer) add_links(grid, to_layer, cell, columns, plane, conductance, inflow);
 
-    couple(grid, to_column, row, columns - 1, 1, a.next_column.data() + row);
-    if (!last_row) couple(grid, to_row, row, columns, columns, a.next_row.data() + row);
-    if (!last_layer) couple(grid, to_layer, row, columns, plane, a.next_layer.data() + row);
+      couple(grid, to_column, cell, columns - 1, 1, row.next[0].data());
+      couple(grid, to_row, cell, last_row ? 0 : columns, columns, row.next[1].data());
+      couple(grid, to_layer, cell, last_layer ? 0 : columns, plane, row.next[2].data());
 
-    const int* const IBOUND = grid.IBOUND.data() + row;
-    const double* const head = grid.HNEW.data() + row;
-    const float* const own = grid.CELLDIAG.data() + row;
-    const float* const rhs = grid.CELLRHS.data() + row;
-    double* const diagonal = a.diagonal.data() + row;
-    double* const r = residual.data() + row;
-    bool any_isolated = false;
-    for (std::ptrdiff_t j = 0; j < columns; ++j) {
-      const bool linked = conductance[j] != 0.0, has_equation = (IBOUND[j] > 0) & linked;
-      diagonal[j] = has_equation ? conductance[j] - double(own[j]) : 1.0;
-      r[j] = has_equation ? inflow[j] + double(own[j]) * head[j] - double(rhs[j]) : 0.0;
-      any_isolated |= (IBOUND[j] != 0) & !linked;
+      for (int j = 0; j < grid.NCOLS; ++j) {
+        const std::ptrdiff_t place = a.order.place(j, i, k);
+        const bool linked = conductance[j] != 0.0;
+        const int IBOUND = grid.IBOUND.data()[cell + j];
+        const bool has_equation = IBOUND > 0 && linked;
+        const double own = double(grid.CELLDIAG.data()[cell + j]);
+        a.diagonal[place] = has_equation ? conductance[j] - own : 1.0;
+        residual[place] = has_equation ? inflow[j] + own * grid.HNEW.data()[cell + j] -
+                                             double(grid.CELLRHS.data()[cell + j])
+                                       : 0.0;
+        a.next[0][place] = row.next[0][std::size_t(j)];
+        a.next[1][place] = last_row ? 0.0F : row.next[1][std::size_t(j)];
+        a.next[2][place] = last_layer ? 0.0F : row.next[2][std::size_t(j)];
+        if (IBOUND != 0 && !linked) isolated.push_back(int(cell) + j + 1);
+      }
     }
-    for (std::ptrdiff_t j = 0; any_isolated && j < columns; ++j)
-      if (IBOUND[j] != 0 && conductance[j] == 0.0) isolated.push_back(int(row + j + 1));
-  }
   return isolated;
 }
 
-int find_pivots(Stencil& a, double relaxation, double shift) {
-  const std::ptrdiff_t columns = a.shape.columns, plane = a.shape.plane();
-  const float* const next_column = a.next_column.data();
-  const float* const next_row = a.next_row.data();
-  const float* const next_layer = a.next_layer.data();
+WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
+  const float* const column = a.next[0].data();
+  const float* const row = a.next[1].data();
+  const float* const layer = a.next[2].data();
   float* const inverse_pivot = a.inverse_pivot.data();
-  // What eliminating the earlier neighbour q takes from a later one p, with coupling c: c times
+  // What eliminating the neighbour q before a cell takes from its pivot, with coupling c: c times
   // itself, and `relaxation` times the fill-in c x (q's other couplings), over q's pivot.
-  const auto taken = [relaxation](float c, float other, float another, float inverse) {
-    return double(c) * (double(c) + relaxation * (double(other) + double(another))) *
-           double(inverse);
+  const auto taken = [=](const float* c, const float* other, const float* another,
+                         std::ptrdiff_t q) {
+    return double(c[q]) * (double(c[q]) + relaxation * (double(other[q]) + double(another[q]))) *
+           double(inverse_pivot[q]);
   };
-  for (std::ptrdiff_t p = 0; p < a.shape.cells(); ++p) {
-    const std::ptrdiff_t west = p - 1, north = p - columns, up = p - plane;
-    const double pivot =
-        (1.0 + shift) * a.diagonal.data()[p] -
-        taken(next_column[west], next_row[west], next_layer[west], inverse_pivot[west]) -
-        taken(next_row[north], next_column[north], next_layer[north], inverse_pivot[north]) -
-        taken(next_layer[up], next_column[up], next_row[up], inverse_pivot[up]);
-    if (!(pivot > 0.0)) return int(p + 1);
-    inverse_pivot[p] = float(1.0 / pivot);
+  for (int n = 0; n < a.order.runs(); ++n) {
+    const CellRun run = a.order.run(n);
+    const auto [west, north, up] = run.before;
+    const double* const diagonal = a.diagonal.data() + run.first;
+    float* const inverse = inverse_pivot + run.first;
+    bool sound = true;
+#pragma GCC ivdep
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+      const double pivot = (1.0 + shift) * diagonal[i] - taken(column, row, layer, west + i) -
+                           taken(row, column, layer, north + i) - taken(layer, column, row, up + i);
+      sound &= pivot > 0.0;
+      inverse[i] = float(1.0 / pivot);
+    }
+    if (sound) continue;
+    const float* const bad =
+        std::find_if(inverse, inverse + run.count, [](float x) { return !(x > 0.0F); });
+    return a.order.cell_number(bad - inverse_pivot);
   }
   return 0;
+}
+
+void add_to_heads(GRIDDATA& grid, const CellOrder& order, const CellArray<double>& x,
+                  double factor) {
+  double* head = grid.HNEW.data();
+  for (int k = 0; k < grid.NLAYS; ++k)
+    for (int i = 0; i < grid.NROWS; ++i)
+      for (int j = 0; j < grid.NCOLS; ++j) *head++ += factor * x[order.place(j, i, k)];
 }

@@ -3,41 +3,86 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <vector>
 
 #include "utilities/griddata.hpp"
 
-/// Sizes of a grid or of one of its coarser levels. Cells are numbered from 0 here, column
-/// fastest, so that a neighbour lies 1, `columns` or `plane()` cells away.
-struct GridShape {
-  std::ptrdiff_t columns = 0, rows = 0, layers = 0;
-  std::ptrdiff_t plane() const { return columns * rows; }
-  std::ptrdiff_t cells() const { return columns * rows * layers; }
-  /// How far the neighbours of the first and the last row reach beyond the grid.
-  std::ptrdiff_t border() const { return plane() + columns; }
+/// Lets a function use wider vector units where the processor has them; the results are the same.
+#if defined(__x86_64__) && defined(__GLIBC__) && defined(__OPTIMIZE__) && \
+    !defined(__SANITIZE_ADDRESS__)
+#define WIDE_VECTORS __attribute__((flatten, target_clones("avx2", "default")))
+#else
+#define WIDE_VECTORS
+#endif
+
+/// Number of cells along the columns, rows and layers, in this order.
+using GridShape = std::array<int, 3>;
+
+/// Cells that stand side by side and do not depend on each other in a sweep through the grid. Their
+/// neighbours stand side by side too: `before` and `after` are the places of the first cell's
+/// neighbours in the previous and the next column, row and layer.
+struct CellRun {
+  std::ptrdiff_t first, count;
+  std::array<std::ptrdiff_t, 3> before, after;
 };
 
-/// One value for each cell, with a border of zeros at both ends: the neighbours of every cell can
-/// be read, and those outside the grid count as 0.
+/// The order in which the solvers keep the cells: layer by layer, and each layer by its diagonals,
+/// on which column + row is the same. A sweep that needs the previous column and row of each cell
+/// takes a whole diagonal at once, where along a row every cell would wait for the last one. The
+/// numbers come out as in a sweep row by row.
+///
+/// The directions change roles where that makes the diagonals longer. An unused place stands
+/// between two diagonals: neighbours outside the grid lie there, or in the layer at the other end.
+class CellOrder {
+ public:
+  CellOrder() = default;
+  explicit CellOrder(const GridShape& shape);
+  /// The same order for a coarser grid: the directions keep their roles.
+  CellOrder coarser(const GridShape& shape) const { return {shape, along_, across_, stacked_}; }
+
+  const GridShape& shape() const { return shape_; }
+  /// Places to allocate, those between the diagonals included.
+  std::ptrdiff_t places() const { return plane_ * shape_[stacked_] + 2; }
+  /// The cell's place; column, row and layer count from 0.
+  std::ptrdiff_t place(int column, int row, int layer) const {
+    const GridShape at{column, row, layer};
+    return plane_ * at[stacked_] + origin_[std::size_t(at[along_] + at[across_])] + at[across_];
+  }
+  /// The number of the cell at this place, counted from 1 row by row as everywhere else.
+  int cell_number(std::ptrdiff_t place) const;
+
+  /// Runs are numbered from 0, in the order of a forward sweep.
+  int runs() const { return runs_per_plane_ * shape_[stacked_]; }
+  int runs_per_plane() const { return runs_per_plane_; }
+  CellRun run(int number) const;
+
+ private:
+  CellOrder(const GridShape& shape, std::size_t along, std::size_t across, std::size_t stacked);
+  int first_across(int diagonal) const { return std::max(0, diagonal - shape_[along_] + 1); }
+
+  GridShape shape_{};
+  std::size_t along_ = 0, across_ = 1, stacked_ = 2;  ///< diagonals run through the first two
+  int runs_per_plane_ = 0;
+  std::ptrdiff_t plane_ = 0;
+  std::vector<std::ptrdiff_t> origin_;  ///< where each diagonal has, or would have, its row 0
+};
+
+/// One value for each place of the order, 0 at first.
 template <class T>
 class CellArray {
  public:
   CellArray() = default;
-  explicit CellArray(const GridShape& shape)
-      : cells_(shape.cells()),
-        border_(shape.border()),
-        values_(Range(-shape.border(), shape.cells() + shape.border() - 1)) {}
-  T* data() { return values_.data() + border_; }
-  const T* data() const { return values_.data() + border_; }
-  T& operator[](std::ptrdiff_t cell) { return values_(cell); }
-  const T& operator[](std::ptrdiff_t cell) const { return values_(cell); }
-  T* begin() { return data(); }
-  T* end() { return data() + cells_; }
+  explicit CellArray(const CellOrder& order) : values_(order.places()) {}
+  T* data() { return values_.data(); }
+  const T* data() const { return values_.data(); }
+  T& operator[](std::ptrdiff_t place) { return values_(place + 1); }
+  const T& operator[](std::ptrdiff_t place) const { return values_(place + 1); }
+  std::ptrdiff_t size() const { return values_.size(); }
 
  private:
-  std::ptrdiff_t cells_ = 0, border_ = 0;
   Array1<T> values_;
 };
 
@@ -47,21 +92,45 @@ class CellArray {
 ///
 /// The sweeps solve with M = (P - L) P^-1 (P - L'), where P holds the pivots.
 struct Stencil {
-  GridShape shape;
-  CellArray<float> next_column, next_row, next_layer;
+  CellOrder order;
+  std::array<CellArray<float>, 3> next;
   /// In double precision: a rounded diagonal would no longer balance the couplings.
   CellArray<double> diagonal;
   CellArray<float> inverse_pivot;
 
   Stencil() = default;
-  explicit Stencil(const GridShape& shape_)
-      : shape(shape_),
-        next_column(shape),
-        next_row(shape),
-        next_layer(shape),
-        diagonal(shape),
-        inverse_pivot(shape) {}
+  explicit Stencil(const CellOrder& order_)
+      : order(order_),
+        next{CellArray<float>(order), CellArray<float>(order), CellArray<float>(order)},
+        diagonal(order),
+        inverse_pivot(order) {}
 };
+
+/// Couplings times values of the three neighbours on one side of each cell of a run.
+template <class T>
+struct NeighbourSum {
+  std::array<const float*, 3> coupling;
+  std::array<const T*, 3> x;
+  T operator()(std::ptrdiff_t i) const {
+    return T(coupling[2][i]) * x[2][i] + T(coupling[1][i]) * x[1][i] + T(coupling[0][i]) * x[0][i];
+  }
+};
+
+/// L x, from the previous column, row and layer.
+template <class T>
+NeighbourSum<T> sum_before(const Stencil& a, const CellRun& run, const T* x) {
+  const auto& [column, row, layer] = run.before;
+  return {{a.next[0].data() + column, a.next[1].data() + row, a.next[2].data() + layer},
+          {x + column, x + row, x + layer}};
+}
+
+/// L' x, from the next column, row and layer.
+template <class T>
+NeighbourSum<T> sum_after(const Stencil& a, const CellRun& run, const T* x) {
+  return {
+      {a.next[0].data() + run.first, a.next[1].data() + run.first, a.next[2].data() + run.first},
+      {x + run.after[0], x + run.after[1], x + run.after[2]}};
+}
 
 /// The sum of term(0) to term(count - 1), in eight strands that do not wait for each other.
 template <class Term>
@@ -96,75 +165,46 @@ std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& r
 /// times itself. Returns 0, or the number of the first cell whose pivot is not above 0.
 int find_pivots(Stencil& a, double relaxation, double shift = 0.0);
 
-/// The couplings of the row of cells that begins at `row`.
-class RowCouplings {
- public:
-  RowCouplings(const Stencil& a, std::ptrdiff_t row)
-      : columns_(a.shape.columns),
-        plane_(a.shape.plane()),
-        east_(a.next_column.data() + row),
-        south_(a.next_row.data() + row),
-        down_(a.next_layer.data() + row) {}
+/// HNEW = HNEW + factor x
+void add_to_heads(GRIDDATA& grid, const CellOrder& order, const CellArray<double>& x,
+                  double factor);
 
-  /// (L + L') x for column j of the row, which begins at x; in the precision of x.
-  template <class T>
-  T neighbours(const T* x, std::ptrdiff_t j) const {
-    return T(down_[j - plane_]) * x[j - plane_] + T(south_[j - columns_]) * x[j - columns_] +
-           T(east_[j - 1]) * x[j - 1] + T(east_[j]) * x[j + 1] + T(south_[j]) * x[j + columns_] +
-           T(down_[j]) * x[j + plane_];
-  }
-
- private:
-  std::ptrdiff_t columns_, plane_;
-  const float *east_, *south_, *down_;
-};
-
-/// y = A x for the row of cells that begins at `row`, and at x and y.
+/// y = A x for the cells of a run.
 template <class X, class Y>
-void multiply_row(const Stencil& a, std::ptrdiff_t row, const X* x, Y* y) {
-  const RowCouplings couplings(a, row);
-  const double* const diagonal = a.diagonal.data() + row;
-  for (std::ptrdiff_t j = 0; j < a.shape.columns; ++j)
-    y[j] = Y(diagonal[j] * double(x[j]) - double(couplings.neighbours(x, j)));
+void multiply_run(const Stencil& a, const CellRun& run, const X* x, Y* y) {
+  const auto before = sum_before(a, run, x), after = sum_after(a, run, x);
+  const double* const diagonal = a.diagonal.data() + run.first;
+  x += run.first;
+  y += run.first;
+  for (std::ptrdiff_t i = 0; i < run.count; ++i)
+    y[i] = Y(diagonal[i] * double(x[i]) - double(before(i)) - double(after(i)));
 }
 
-/// Solves (P - L) w = b. `right_hand_side(row, values)` gives b for the row that begins at `row`.
-///
-/// Each row takes two strokes: first all terms from finished rows, which do not depend on each
-/// other, then the short recurrence along the row.
+/// Solves (P - L) w = b. `right_hand_side(run, values)` gives b for the cells of a run.
 template <class T, class RightHandSide>
 void sweep_forward(const Stencil& a, T* w, RightHandSide&& right_hand_side) {
-  const std::ptrdiff_t columns = a.shape.columns, plane = a.shape.plane();
-  for (std::ptrdiff_t row = 0; row < a.shape.cells(); row += columns) {
-    const float* const west = a.next_column.data() + row - 1;
-    const float* const north = a.next_row.data() + row - columns;
-    const float* const up = a.next_layer.data() + row - plane;
-    const float* const inverse_pivot = a.inverse_pivot.data() + row;
-    T* const here = w + row;
-    right_hand_side(row, here);
-    for (std::ptrdiff_t j = 0; j < columns; ++j)
-      here[j] = (here[j] + T(up[j]) * here[j - plane] + T(north[j]) * here[j - columns]) *
-                T(inverse_pivot[j]);
-    for (std::ptrdiff_t j = 1; j < columns; ++j)
-      here[j] += T(west[j] * inverse_pivot[j]) * here[j - 1];
+  for (int n = 0; n < a.order.runs(); ++n) {
+    const CellRun run = a.order.run(n);
+    const auto before = sum_before(a, run, w);
+    const float* const inverse_pivot = a.inverse_pivot.data() + run.first;
+    T* const here = w + run.first;
+    right_hand_side(run, here);
+#pragma GCC ivdep  // no cell of a run needs another
+    for (std::ptrdiff_t i = 0; i < run.count; ++i)
+      here[i] = (here[i] + before(i)) * T(inverse_pivot[i]);
   }
 }
 
-/// Solves (P - L') z = P w in place and calls `finished(row, values)` for every row.
+/// Solves (P - L') z = P w in place and calls `finished(run, values)` for every run.
 template <class T, class Finished>
 void sweep_backward(const Stencil& a, T* z, Finished&& finished) {
-  const std::ptrdiff_t columns = a.shape.columns, plane = a.shape.plane();
-  for (std::ptrdiff_t row = a.shape.cells() - columns; row >= 0; row -= columns) {
-    const float* const east = a.next_column.data() + row;
-    const float* const south = a.next_row.data() + row;
-    const float* const down = a.next_layer.data() + row;
-    const float* const inverse_pivot = a.inverse_pivot.data() + row;
-    T* const here = z + row;
-    for (std::ptrdiff_t j = 0; j < columns; ++j)
-      here[j] +=
-          (T(down[j]) * here[j + plane] + T(south[j]) * here[j + columns]) * T(inverse_pivot[j]);
-    for (std::ptrdiff_t j = columns - 2; j >= 0; --j)
-      here[j] += T(east[j] * inverse_pivot[j]) * here[j + 1];
-    finished(row, here);
+  for (int n = a.order.runs() - 1; n >= 0; --n) {
+    const CellRun run = a.order.run(n);
+    const auto after = sum_after(a, run, z);
+    const float* const inverse_pivot = a.inverse_pivot.data() + run.first;
+    T* const here = z + run.first;
+#pragma GCC ivdep
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) here[i] += after(i) * T(inverse_pivot[i]);
+    finished(run, here);
   }
 }
