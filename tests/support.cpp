@@ -31,9 +31,10 @@ class Bytes {
     return value;
   }
   std::string text(std::size_t width) {
-    const std::string value = content_.substr(at_, width);
+    std::string value = content_.substr(at_, width);
     at_ += width;
-    return value.substr(std::min(value.find_first_not_of(' '), value.size()));
+    value.erase(value.find_last_not_of(' ') + 1);
+    return value.erase(0, value.find_first_not_of(' '));
   }
 
  private:
@@ -121,7 +122,8 @@ Model::Model(const ModelGrid& grid) : grid_(grid) {
   std::ostringstream dis, bas;
   dis << grid.layers << ' ' << grid.rows << ' ' << grid.columns << ' ' << grid.periods.size()
       << " 4 2\n"
-      << grid.layers << "*0\nCONSTANT " << grid.delr << "\nCONSTANT " << grid.delc << "\nCONSTANT "
+      << (grid.beds.empty() ? std::to_string(grid.layers) + "*0" : grid.beds) << "\nCONSTANT "
+      << grid.delr << "\nCONSTANT " << grid.delc << "\nCONSTANT "
       << grid.top << '\n';
   for (const double bottom : grid.bottoms) dis << "CONSTANT " << bottom << '\n';
   for (const std::string& period : grid.periods) dis << period << '\n';
@@ -129,7 +131,8 @@ Model::Model(const ModelGrid& grid) : grid_(grid) {
   for (int k = 0; k < grid.layers; ++k)
     bas << (grid.ibound.empty() ? "CONSTANT 1" : grid.ibound.at(std::size_t(k))) << '\n';
   bas << grid.head_of_no_flow_cells << '\n';
-  for (int k = 0; k < grid.layers; ++k) bas << grid.heads << '\n';
+  for (int k = 0; k < grid.layers; ++k)
+    bas << (grid.layer_heads.empty() ? grid.heads : grid.layer_heads.at(std::size_t(k))) << '\n';
   write("model.dis", dis.str());
   write("model.bas", bas.str());
   std::string control = "HEAD SAVE UNIT 51\nCOMPACT BUDGET AUX\n";

@@ -57,7 +57,7 @@ class Workbench : public ::testing::Test {
 /// One layer saved in binary form, or one cell-by-cell record.
 struct SavedRecord {
   int step = 0, period = 0;
-  std::string text;  ///< without leading blanks
+  std::string text;  ///< without the blanks around it
   int layer = 0;
   std::vector<double> values;  ///< of a layer, or of every cell of the grid, in storage order
 };
@@ -66,9 +66,11 @@ struct ModelGrid {
   int layers = 1, rows = 1, columns = 1;
   double delr = 1, delc = 1;
   double top = 0;
-  std::vector<double> bottoms = {-1};    ///< one for each layer
+  std::vector<double> bottoms = {-1};    ///< of each layer, and of the bed beneath it if any
+  std::string beds = "";                 ///< a flag for each layer: 1 with a confining bed beneath
   std::vector<std::string> ibound = {};  ///< array input of each layer; all active if none
   std::string heads = "CONSTANT 0";      ///< array input of the starting heads of every layer
+  std::vector<std::string> layer_heads = {};  ///< the same for each layer of its own
   std::vector<std::string> periods = {"1 1 1 SS"};
   std::string options = "FREE";
   double head_of_no_flow_cells = -999;

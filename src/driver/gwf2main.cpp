@@ -7,6 +7,8 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "flow/flow_budget.hpp"
+#include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2lpf7.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/solver_result.hpp"
@@ -51,6 +53,7 @@ void allocate_and_read() {
   GWF2BAS7AR(OPENCLOSE_UNIT, GRIDNUM);
   const GRIDDATA& grid = current<GRIDDATA>();
   check_flow_and_solver(grid);
+  if (grid.active(BCF6)) GWF2BCF7AR(GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
@@ -58,9 +61,8 @@ void allocate_and_read() {
 void start_period(int KPERIOD) { GWF2BAS7PRD(KPERIOD, GRIDNUM); }
 
 void start_step(int KSTEP, int KPERIOD) {
-  const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7AD(KPERIOD, KSTEP, GRIDNUM);
-  if (grid.active(LPF)) GWF2LPF7AD(KPERIOD, GRIDNUM);
+  if (exists<FLOWDATA>(GRIDNUM)) start_dry_cells_at_bottom(KPERIOD, GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
            "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
@@ -70,6 +72,7 @@ void start_step(int KSTEP, int KPERIOD) {
 void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7FORM(GRIDNUM);
+  if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
 }
 
@@ -115,11 +118,10 @@ bool iterate(int KSTEP, int KPERIOD) {
 
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
-  const GRIDDATA& grid = current<GRIDDATA>();
-  if (grid.active(LPF)) {
-    GWF2LPF7BUDGS(KSTEP, KPERIOD, GRIDNUM);
-    GWF2LPF7BUDGC(KSTEP, KPERIOD, GRIDNUM);
-    GWF2LPF7BUDGF(KSTEP, KPERIOD, GRIDNUM);
+  if (exists<FLOWDATA>(GRIDNUM)) {
+    report_storage(KSTEP, KPERIOD, GRIDNUM);
+    report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
+    report_face_flows(KSTEP, KPERIOD, GRIDNUM);
   }
 }
 
@@ -146,6 +148,7 @@ bool run_periods() {
 }
 
 void release_all() {
+  release<BCFDATA>(GRIDNUM);
   release<LPFDATA>(GRIDNUM);
   release<FLOWDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);

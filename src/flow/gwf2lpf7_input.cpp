@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "flow/gwf2lpf7.hpp"
+#include "flow/layer_preparation.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
@@ -61,14 +62,6 @@ Options read_options(InputLine& line) {
       }
   }
   return options;
-}
-
-void list_units(int budget_unit, float HDRYCELL) {
-  if (budget_unit < 0)
-    list_line(" CONSTANT-HEAD CELL-BY-CELL FLOWS WILL BE PRINTED WHEN ICBCFL IS NOT 0");
-  if (budget_unit > 0)
-    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(budget_unit, 4));
-  list_line(" HEAD AT CELLS THAT CONVERT TO DRY=", general(HDRYCELL, 13, 5));
 }
 
 template <class T>
@@ -231,14 +224,10 @@ void read_property(int unit, int layer, const Property& property, bool from_para
   UPARARRCK(current<GRIDDATA>().IBOUND, layer, property.type);
 }
 
-/// Multiplies a storage property by the cells' area, and by their thickness if it is specific.
-void make_capacity(const GRIDDATA& grid, int layer, bool specific, View2<float> storage) {
+void multiply_by_thickness(const GRIDDATA& grid, int layer, View2<float> storage) {
   const View2<const float> top = grid.top(layer), bottom = grid.bottom(layer);
   for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c) {
-      storage(c, r) *= grid.DELR(c) * grid.DELC(r);
-      if (specific) storage(c, r) *= top(c, r) - bottom(c, r);
-    }
+    for (int c = 1; c <= grid.NCOLS; ++c) storage(c, r) *= top(c, r) - bottom(c, r);
 }
 
 void read_properties(int unit, const GRIDDATA& grid, const TypeNames& defined,
@@ -254,11 +243,12 @@ void read_properties(int unit, const GRIDDATA& grid, const TypeNames& defined,
     if (grid.ITRANSIENT != 0) {
       const bool specific = !options.STORAGECOEFFICIENT;
       read(k, specific ? SPECIFIC_STORAGE : STORAGE_COEFFICIENT, lpf.PRIMSTOR.slice(k));
-      make_capacity(grid, k, specific, lpf.PRIMSTOR.slice(k));
+      multiply_by_area(grid, lpf.PRIMSTOR.slice(k));
+      if (specific) multiply_by_thickness(grid, k, lpf.PRIMSTOR.slice(k));
     }
     if (grid.ITRANSIENT != 0 && lpf.LAYTYP(k) != 0) {
       read(k, SPECIFIC_YIELD, lpf.SECSTOR.slice(lpf.LAYTYP(k)));
-      make_capacity(grid, k, false, lpf.SECSTOR.slice(lpf.LAYTYP(k)));
+      multiply_by_area(grid, lpf.SECSTOR.slice(lpf.LAYTYP(k)));
     }
     if (grid.LAYCONFBED(k) != 0) read(k, BED_CONDUCTIVITY, lpf.VKCB.slice(grid.LAYCONFBED(k)));
     if (lpf.LAYWET(k) != 0)
@@ -284,12 +274,6 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
   }
 }
 
-/// Whether a cell is active or may become so.
-bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int c, int r) {
-  return grid.IBOUND(c, r, layer.number) != 0 ||
-         (layer.WETDRY.data() != nullptr && layer.WETDRY(c, r) != 0);
-}
-
 /// Whether water can pass between a cell and the one beneath it.
 bool joined_below(const GRIDDATA& grid, const LPFDATA& lpf, int c, int r, int k) {
   const auto K = [&](int layer) {
@@ -308,9 +292,7 @@ void eliminate_closed_cells(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& 
         if (!may_hold_water(grid, layer, c, r) || lpf.HK(c, r, k) > 0 ||
             joined_below(grid, lpf, c, r, k) || joined_below(grid, lpf, c, r, k - 1))
           continue;
-        grid.IBOUND(c, r, k) = 0;
-        grid.HNEW(c, r, k) = double(current<BASDATA>().HNOFLO);
-        if (layer.WETDRY.data() != nullptr) layer.WETDRY(c, r) = 0;
+        eliminate_cell(grid, layer, c, r);
         list_line(" NODE (LAYER,ROW,COL) ", integer(k, 3), " ", integer(r, 5), " ", integer(c, 5),
                   " ELIMINATED BECAUSE ALL HYDRAULIC");
         list_line("  CONDUCTIVITIES TO NODE ARE 0");
@@ -355,7 +337,7 @@ void GWF2LPF7AR(int GRIDNUM) {
   flow.budget_unit = next_integer(line);
   bas.HDRYCELL = next_real(line);
   const int parameters = next_integer(line);
-  list_units(flow.budget_unit, bas.HDRYCELL);
+  list_flow_settings(flow.budget_unit, bas.HDRYCELL);
   print_array_parameter_count(parameters);
   const Options options = read_options(line);
   lpf.ICONSTCV = options.CONSTANTCV;

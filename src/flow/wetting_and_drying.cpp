@@ -124,8 +124,10 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
   UHALT();
 }
 
-void start_dry_cells_at_bottom(GRIDDATA& grid, const FLOWDATA& flow) {
-  for (const FlowLayer& layer : flow.layers) {
+void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) != 0) return;
+  for (const FlowLayer& layer : select<FLOWDATA>(GRIDNUM).layers) {
     const View2<int> IBOUND = grid.IBOUND.slice(layer.number);
     const View2<float> HPREV = grid.HPREV.slice(layer.number);
     const View2<const float> bottom = grid.bottom(layer.number);

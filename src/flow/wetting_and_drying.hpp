@@ -49,9 +49,9 @@ class CellConversions {
   bool heading_is_listed_ = false, any_wetted_ = false;
 };
 
-/// At the start of a time step, wettable cells that are dry or about to dry hold no water above
-/// their bottom: once they are wetted, storage fills from there.
-void start_dry_cells_at_bottom(GRIDDATA& grid, const FLOWDATA& flow);
+/// At the start of a transient time step, wettable cells that are dry or about to dry hold no water
+/// above their bottom: once they are wetted, storage fills from there.
+void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM);
 
 /// Stops the run where a cell or a confining bed has its bottom above its top.
 void check_thickness(std::string_view message, const Cell& cell, std::string_view surfaces,

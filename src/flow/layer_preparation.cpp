@@ -1,0 +1,27 @@
+#include "flow/layer_preparation.hpp"
+
+#include "utilities/listing.hpp"
+
+void list_flow_settings(int budget_unit, float HDRYCELL) {
+  if (budget_unit < 0)
+    list_line(" CONSTANT-HEAD CELL-BY-CELL FLOWS WILL BE PRINTED WHEN ICBCFL IS NOT 0");
+  if (budget_unit > 0)
+    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT", integer(budget_unit, 4));
+  list_line(" HEAD AT CELLS THAT CONVERT TO DRY=", general(HDRYCELL, 13, 5));
+}
+
+void multiply_by_area(const GRIDDATA& grid, View2<float> storage) {
+  for (int r = 1; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c) storage(c, r) *= grid.DELR(c) * grid.DELC(r);
+}
+
+bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
+  return grid.IBOUND(column, row, layer.number) != 0 ||
+         (layer.WETDRY.data() != nullptr && layer.WETDRY(column, row) != 0);
+}
+
+void eliminate_cell(GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
+  grid.IBOUND(column, row, layer.number) = 0;
+  grid.HNEW(column, row, layer.number) = double(current<BASDATA>().HNOFLO);
+  if (layer.WETDRY.data() != nullptr) layer.WETDRY(column, row) = 0;
+}

@@ -1,0 +1,13 @@
+// What the flow packages do alike before the first time step.
+#pragma once
+
+#include "flow/flowdata.hpp"
+
+/// Lists the cell-by-cell unit and the head of dry cells.
+void list_flow_settings(int budget_unit, float HDRYCELL);
+/// Turns storage for a unit area into storage of the cells.
+void multiply_by_area(const GRIDDATA& grid, View2<float> storage);
+/// Whether a cell is active or may be wetted.
+bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row);
+/// Takes a cell that no water can reach out of the model.
+void eliminate_cell(GRIDDATA& grid, const FlowLayer& layer, int column, int row);
