@@ -8,7 +8,7 @@ namespace {
 constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {DIS, "DIS", true},     {OC, "OC", true},       {ZONE, "ZONE", true},   {MULT, "MULT", true},
     {PVAL, "PVAL", true},
-    {BCF6, "BCF6", true},  {LPF, "LPF", true},    {HFB6, "HFB6", false},
+    {BCF6, "BCF6", true},  {LPF, "LPF", true},    {HFB6, "HFB6", true},
     {ZAR2, "ZAR2", false},  {LVDA, "LVDA", false},  {KDEP, "KDEP", false},
     {SIP, "SIP", false},    {DE4, "DE4", false},    {PCG, "PCG", true},    {GMG, "GMG", false},
     {WEL, "WEL", false},    {DRN, "DRN", false},    {RIV, "RIV", false},    {GHB, "GHB", false},

@@ -9,6 +9,7 @@
 #include "driver/run_clock.hpp"
 #include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
+#include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/solver_result.hpp"
@@ -55,6 +56,7 @@ void allocate_and_read() {
   check_flow_and_solver(grid);
   if (grid.active(BCF6)) GWF2BCF7AR(GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7AR(GRIDNUM);
+  if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
 
@@ -74,6 +76,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   GWF2BAS7FORM(GRIDNUM);
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(HFB6)) GWF2HFB7FORM(GRIDNUM);
 }
 
 /// The iteration has converged when every solver says so.
@@ -151,6 +154,7 @@ void release_all() {
   release<BCFDATA>(GRIDNUM);
   release<LPFDATA>(GRIDNUM);
   release<FLOWDATA>(GRIDNUM);
+  release<HFBDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }

@@ -15,11 +15,16 @@ struct FlowLayer {
   bool open_top = false;       ///< the saturated thickness does not end at the layer's top
   bool free_fall = false;      ///< water falls freely into a cell whose head is below its top
   View2<float> conductivity;   ///< along rows; empty where transmissivities are given
-  View2<float> anisotropy;     ///< of each cell, or empty when the layer has one value
+  View2<float> anisotropy;     ///< of each cell; empty when the layer has one value
   float layer_anisotropy = 1;  ///< conductivity along columns over that along rows
   View2<float> storage;        ///< volume released by a cell for a unit fall in head
   View2<float> drainage;       ///< the same below the cell's top; empty if it never changes
   View2<float> WETDRY;         ///< wetting threshold; empty when dry cells stay dry
+
+  /// Conductivity along columns over that along rows.
+  float column_ratio(int column, int row) const {
+    return anisotropy.data() == nullptr ? layer_anisotropy : anisotropy(column, row);
+  }
 };
 
 struct FLOWDATA {

@@ -1,0 +1,73 @@
+// Strips of cells between two specified heads, where the flow follows from resistances in a row.
+
+#include <cmath>
+#include <numeric>
+
+#include "support.hpp"
+
+namespace {
+
+constexpr const char* SOLVER = "100 50 1\n1E-7 1E-5 1 2 0 0 1\n";
+
+/// One row of five cells, 100 long and 50 wide; the heads at its ends are fixed.
+ModelGrid strip(int layers, double first_head, double last_head) {
+  ModelGrid grid;
+  grid.layers = layers;
+  grid.columns = 5;
+  grid.delr = 100;
+  grid.delc = 50;
+  grid.bottoms.clear();
+  for (int k = 1; k <= layers; ++k) grid.bottoms.push_back(-10 * k);
+  grid.ibound.assign(std::size_t(layers), "INTERNAL 1 (FREE) -1\n-1 3*1 -1");
+  grid.heads = "INTERNAL 1 (FREE) -1\n" + std::to_string(first_head) + " 3*" +
+               std::to_string((first_head + last_head) / 2) + " " + std::to_string(last_head);
+  return grid;
+}
+
+}  // namespace
+
+// The conductances of the four averages, with transmissivities 1, 2, 2.005, 8 and 4.
+TEST(BlockCentered, AveragesTransmissivities) {
+  const std::vector<double> T{1, 2, 2.005, 8, 4};
+  const auto flow = [&](auto mean) {
+    double resistance = 0;
+    for (std::size_t i = 0; i + 1 < T.size(); ++i) resistance += 100 / (50 * mean(T[i], T[i + 1]));
+    return (7.0 - 3.0) / resistance;
+  };
+  const auto logarithmic = [](double a, double b) { return (a - b) / std::log(a / b); };
+  const std::vector<std::pair<const char*, double>> cases{
+      {"0", flow([](double a, double b) { return 2 * a * b / (a + b); })},
+      {"10", flow([](double a, double b) { return (a + b) / 2; })},
+      {"20", flow(logarithmic)},
+      {"30", flow(logarithmic)}};
+  for (const auto& [code, expected] : cases) {
+    Model model(strip(1, 7, 3));
+    model.package("BCF6", "50 0 0 0 0 0\n" + std::string(code) +
+                              "\nCONSTANT 1\nINTERNAL 1 (FREE) -1\n1 2 2.005 8 4\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    EXPECT_NEAR(model.budget("CONSTANT HEAD").in, expected, 1e-4 * expected) << "code " << code;
+  }
+}
+
+// Two strips one above the other, with a water table in the upper one. Between unit widths the flow
+// is (h1 - h5) b / (4 L / K + 1 / HYDCHR), and (h1^2 - h5^2) / 2 in place of (h1 - h5) b above,
+// with heads counted from the layer's bottom.
+TEST(Barriers, ResistInSeriesWithTheCells) {
+  constexpr double K = 5, HYDCHR = 0.01, resistance = 4 * 100 / K + 1 / HYDCHR;
+  const std::string properties = "CONSTANT 5\nCONSTANT 0\n";
+  for (const std::string type : {"LPF", "BCF6"}) {
+    Model model(strip(2, -2, -6));
+    model.package(type,
+                  type == "LPF"
+                      ? "50 0 0\n1 0\n2 2\n1 1\n1 0\n0 0\n" + properties + properties
+                      : "50 0 0 0 0 0\n33 0\nCONSTANT 1\nCONSTANT 5\nCONSTANT 0\nCONSTANT 50\n");
+    model.package("HFB6",
+                  "1 1 1\nWall HFB 2 1\n2 1 4 1 3 .005\nSFAC 10\n1 1 2 1 3 0.001\n1\nWALL\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    const std::vector<double> flows = model.flows("CONSTANT HEAD");
+    EXPECT_NEAR(flows[0], 50 * (8 * 8 - 4 * 4) / 2 / resistance, 1e-3) << type;
+    EXPECT_NEAR(flows[5], 50 * (6 - 2) * 10 / resistance, 1e-3) << type;
+  }
+}
