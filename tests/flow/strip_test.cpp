@@ -1,30 +1,8 @@
 // Strips of cells between two specified heads, where the flow follows from resistances in a row.
 
+#include "flow/strip.hpp"
+
 #include <cmath>
-#include <numeric>
-
-#include "support.hpp"
-
-namespace {
-
-constexpr const char* SOLVER = "100 50 1\n1E-7 1E-5 1 2 0 0 1\n";
-
-/// One row of five cells, 100 long and 50 wide; the heads at its ends are fixed.
-ModelGrid strip(int layers, double first_head, double last_head) {
-  ModelGrid grid;
-  grid.layers = layers;
-  grid.columns = 5;
-  grid.delr = 100;
-  grid.delc = 50;
-  grid.bottoms.clear();
-  for (int k = 1; k <= layers; ++k) grid.bottoms.push_back(-10 * k);
-  grid.ibound.assign(std::size_t(layers), "INTERNAL 1 (FREE) -1\n-1 3*1 -1");
-  grid.heads = "INTERNAL 1 (FREE) -1\n" + std::to_string(first_head) + " 3*" +
-               std::to_string((first_head + last_head) / 2) + " " + std::to_string(last_head);
-  return grid;
-}
-
-}  // namespace
 
 // The conductances of the four averages, with transmissivities 1, 2, 2.005, 8 and 4.
 TEST(BlockCentered, AveragesTransmissivities) {
@@ -70,4 +48,43 @@ TEST(Barriers, ResistInSeriesWithTheCells) {
     EXPECT_NEAR(flows[0], 50 * (8 * 8 - 4 * 4) / 2 / resistance, 1e-3) << type;
     EXPECT_NEAR(flows[5], 50 * (6 - 2) * 10 / resistance, 1e-3) << type;
   }
+}
+
+// A dry layer above a confined one that reaches from the fixed head -5 to the third column. Its
+// cells start below their bottom, dry up in the first iteration, and are wetted from below or, when
+// WETDRY is positive, from the side.
+TEST(DryCells, AreWettedByTheirNeighbours) {
+  constexpr double DRY = 999, BOTTOM = -10, YIELD = 0.1;
+  ModelGrid grid = strip(2, 0, 0);
+  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 1 1 0 0"};
+  grid.layer_heads = {"CONSTANT -15", "INTERNAL 1 (FREE) -1\n-5 4*-6"};
+  grid.periods = {"100 1 1 TR", "1 1 1 SS"};
+  const std::vector<std::pair<std::string, std::vector<bool>>> cases{
+      {"0.5", {true, true, true, true, true}},
+      {"-0.5", {false, true, true, false, false}},
+      {"0", {false, false, false, false, false}}};
+  for (const auto& [WETDRY, wet] : cases)
+    for (const std::string type : {"LPF", "BCF6"}) {
+      SCOPED_TRACE(type + " with WETDRY " + WETDRY);
+      Model model(grid);
+      model.package(type, type == "LPF"
+                              ? "50 999 0\n1 0\n0 0\n1 1\n0 0\n1 0\n1 1 0\nCONSTANT 100\n"
+                                "CONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.1\nCONSTANT " +
+                                    WETDRY + "\nCONSTANT 100\nCONSTANT 1\nCONSTANT 1E-5\n"
+                              : "50 999 1 1 1 0\n3 0\nCONSTANT 1\nCONSTANT 1E-4\nCONSTANT 100\n"
+                                "CONSTANT 0.1\nCONSTANT 0.1\nCONSTANT " +
+                                    WETDRY + "\nCONSTANT 1E-4\nCONSTANT 1000\n");
+      model.package("PCG", SOLVER);
+      model.run_well();
+      const std::vector<double> heads = model.heads(), storage = model.flows("STORAGE"),
+                                filled = model.saved_heads().front().values;
+      for (std::size_t i = 0; i < wet.size(); ++i) {
+        EXPECT_NEAR(heads[i], wet[i] ? -5 : DRY, 1e-4);
+        // Storage fills from the cell's bottom, not from the head at which it started.
+        EXPECT_NEAR(storage[i], wet[i] ? -YIELD * 5000 * (filled[i] - BOTTOM) / 100 : 0, 1e-3);
+      }
+      const std::string listing = model.listing();
+      EXPECT_NE(listing.find("DRY(  1,  1)   DRY(  1,  2)   DRY(  1,  3)   DRY(  1,  4)   DRY("),
+                std::string::npos);
+    }
 }
