@@ -4,6 +4,11 @@
 
 #include "driver/gwf2main.hpp"
 
+#include "boundaries/gwf2chd7.hpp"
+#include "boundaries/gwf2drn7.hpp"
+#include "boundaries/gwf2ghb7.hpp"
+#include "boundaries/gwf2riv7.hpp"
+#include "boundaries/gwf2wel7.hpp"
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
@@ -56,14 +61,29 @@ void allocate_and_read() {
   check_flow_and_solver(grid);
   if (grid.active(BCF6)) GWF2BCF7AR(GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7AR(GRIDNUM);
+  if (grid.active(WEL)) GWF2WEL7AR(GRIDNUM);
+  if (grid.active(DRN)) GWF2DRN7AR(GRIDNUM);
+  if (grid.active(RIV)) GWF2RIV7AR(GRIDNUM);
+  if (grid.active(GHB)) GWF2GHB7AR(GRIDNUM);
+  if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
 
-void start_period(int KPERIOD) { GWF2BAS7PRD(KPERIOD, GRIDNUM); }
+void start_period(int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  GWF2BAS7PRD(KPERIOD, GRIDNUM);
+  if (grid.active(WEL)) GWF2WEL7RP(GRIDNUM);
+  if (grid.active(DRN)) GWF2DRN7RP(GRIDNUM);
+  if (grid.active(RIV)) GWF2RIV7RP(GRIDNUM);
+  if (grid.active(GHB)) GWF2GHB7RP(GRIDNUM);
+  if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
+}
 
 void start_step(int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7AD(KPERIOD, KSTEP, GRIDNUM);
+  if (grid.active(CHD)) GWF2CHD7AD(KPERIOD, GRIDNUM);
   if (exists<FLOWDATA>(GRIDNUM)) start_dry_cells_at_bottom(KPERIOD, GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
@@ -77,6 +97,10 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7FORM(GRIDNUM);
+  if (grid.active(WEL)) GWF2WEL7FORM(GRIDNUM);
+  if (grid.active(DRN)) GWF2DRN7FORM(GRIDNUM);
+  if (grid.active(RIV)) GWF2RIV7FORM(GRIDNUM);
+  if (grid.active(GHB)) GWF2GHB7FORM(GRIDNUM);
 }
 
 /// The iteration has converged when every solver says so.
@@ -121,11 +145,16 @@ bool iterate(int KSTEP, int KPERIOD) {
 
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
   if (exists<FLOWDATA>(GRIDNUM)) {
     report_storage(KSTEP, KPERIOD, GRIDNUM);
     report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
     report_face_flows(KSTEP, KPERIOD, GRIDNUM);
   }
+  if (grid.active(WEL)) GWF2WEL7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(DRN)) GWF2DRN7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(RIV)) GWF2RIV7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(GHB)) GWF2GHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
 void finish_step(int KSTEP, int KPERIOD, bool converged) {
@@ -155,6 +184,11 @@ void release_all() {
   release<LPFDATA>(GRIDNUM);
   release<FLOWDATA>(GRIDNUM);
   release<HFBDATA>(GRIDNUM);
+  release<WELDATA>(GRIDNUM);
+  release<DRNDATA>(GRIDNUM);
+  release<RIVDATA>(GRIDNUM);
+  release<GHBDATA>(GRIDNUM);
+  release<CHDDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }

@@ -1,5 +1,6 @@
 #include "utilities/list_reader.hpp"
 
+#include <algorithm>
 #include <array>
 
 #include "utilities/files.hpp"
@@ -75,13 +76,34 @@ void ULISTHEAD(std::string_view label, const std::vector<std::string>& auxiliary
   list_line(" ", dashes(heading.size()));
 }
 
-void print_entry(int number, const float* entry, int values) {
+void print_entry(int number, const float* entry, const EntryFormat& format,
+                 std::size_t auxiliary_values) {
   std::array<char, 512> line;
   char* at = put_integer(line.data(), number, 7);
   for (int i = 0; i < 3; ++i) at = put_integer(at, int(entry[i]), 7);
-  for (int i = 3; i < values; ++i) at = put_general_unscaled(at, double(entry[i]), 16, 4);
+  const auto put_values = [&](int first, int last) {
+    for (int i = first; i < last; ++i) at = put_general_unscaled(at, double(entry[i]), 16, 4);
+  };
+  put_values(3, format.values - format.optional_values);
+  put_values(format.values, format.values + int(auxiliary_values));
   list_line(std::string_view(line.data(), std::size_t(at - line.data())));
 }
+
+namespace {
+
+/// Takes the words of an entry up to its auxiliary values.
+void read_words(InputLine& line, float* entry, const EntryFormat& format, bool may_end_early) {
+  const int first_optional = format.values - format.optional_values;
+  for (int i = 3; i < format.values; ++i) {
+    entry[i] = next_real(line);
+    if (may_end_early && i == first_optional && entry[i] == 0) {
+      std::fill(entry + i, entry + format.values, 0.0F);
+      return;
+    }
+  }
+}
+
+}  // namespace
 
 void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& format, int input_unit,
                std::string_view label, const std::vector<std::string>& auxiliary_names) {
@@ -100,7 +122,7 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     Cell cell;
     if (free_format) {
       cell = next_cell(line);
-      for (int i = 3; i < format.values; ++i) entry[i] = next_real(line);
+      read_words(line, entry, format, auxiliary_names.empty());
     } else {
       cell = {integer_field(line, 1, 10), integer_field(line, 11, 10), integer_field(line, 21, 10)};
       for (int i = 3; i < format.values; ++i) entry[i] = real_field(line, 10 * i + 1, 10);
@@ -111,7 +133,7 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     entry[2] = float(cell.column);
     for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
     for (int i = format.values; i < values; ++i) entry[i] = next_real(line);
-    if (format.print) print_entry(number, entry, values);
+    if (format.print) print_entry(number, entry, format, auxiliary_names.size());
     check_cell(cell, line, number);
   }
 }

@@ -35,17 +35,22 @@ Cell next_cell(InputLine& line);
 /// Stops the run when the cell lies outside the grid.
 void check_cell(const Cell& cell, const InputLine& line, int entry);
 
-/// Prints the headings of a list.
-void ULISTHEAD(std::string_view label, const std::vector<std::string>& auxiliary_names);
-/// Prints an entry: its number, its cell and its values from the 4th on.
-void print_entry(int number, const float* entry, int values);
-
-/// How the entries of a list are read. Values 1 to 3 of an entry are layer, row and column.
+/// How the entries of a list are read and printed. Values 1 to 3 are layer, row and column; then
+/// come the package's own values and the auxiliary ones.
 struct EntryFormat {
   int values;                     ///< of an entry, without the auxiliary values
   int first_scaled, last_scaled;  ///< those that the scale factor multiplies
   bool print;
+  /// Own values at the end that a record may leave out after a 0 in the first of them. They are not
+  /// printed with the others.
+  int optional_values = 0;
 };
+
+/// Prints the headings of a list.
+void ULISTHEAD(std::string_view label, const std::vector<std::string>& auxiliary_names);
+void print_entry(int number, const float* entry, const EntryFormat& format,
+                 std::size_t auxiliary_values);
+
 /// Reads `count` entries into the list, from entry `first` on.
 void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& format, int input_unit,
                std::string_view label, const std::vector<std::string>& auxiliary_names);

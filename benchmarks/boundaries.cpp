@@ -1,0 +1,90 @@
+// The list packages in a model of a million cells: 100,000 entries scattered over the grid, applied
+// in an outer iteration, reported after a step, and read at the start of a period.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <random>
+#include <string>
+
+#include "boundaries/gwf2drn7.hpp"
+#include "boundaries/gwf2riv7.hpp"
+#include "boundaries/gwf2wel7.hpp"
+#include "utilities/files.hpp"
+
+namespace {
+
+constexpr int ENTRIES = 100000, LAYERS = 10, ROWS = 250, COLUMNS = 400;
+
+/// The shortest of several runs, in milliseconds.
+template <class Work>
+double milliseconds(Work work) {
+  double best = 1e30;
+  for (int run = 0; run < 25; ++run) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+    best = std::min(best, time.count());
+  }
+  return best;
+}
+
+void create_grid() {
+  GRIDDATA& grid = create<GRIDDATA>(1);
+  grid.NLAYS = LAYERS;
+  grid.NROWS = ROWS;
+  grid.NCOLS = COLUMNS;
+  grid.IFREEFMT = 1;
+  grid.IBOUND.allocate(COLUMNS, ROWS, LAYERS);
+  grid.HNEW.allocate(COLUMNS, ROWS, LAYERS);
+  grid.CELLDIAG.allocate(COLUMNS, ROWS, LAYERS);
+  grid.CELLRHS.allocate(COLUMNS, ROWS, LAYERS);
+  grid.BUFF.allocate(COLUMNS, ROWS, LAYERS);
+  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
+  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
+  create<BASDATA>(1).ICBCFL = 2;
+  create<PARAMDATA>(1);
+}
+
+/// Opens a package's file with as many periods of the same entries as the benchmark reads.
+void open_list(FileType type, int unit, const std::string& name, const char* values) {
+  std::FILE* file = std::fopen(name.c_str(), "w");
+  std::fprintf(file, "%d 30 NOPRINT\n", ENTRIES);
+  std::mt19937 random(1);
+  std::fprintf(file, "%d\n", ENTRIES);
+  for (int i = 0; i < ENTRIES; ++i)
+    std::fprintf(file, "%d %d %d %s\n", int(random() % LAYERS + 1), int(random() % ROWS + 1),
+                 int(random() % COLUMNS + 1), values);
+  std::fclose(file);
+  open_input(unit, name);
+  std::remove(name.c_str());
+  current<GRIDDATA>().FILEUNITS[type] = unit;
+}
+
+template <class Read, class Period, class Formulate, class Report>
+void measure(const char* name, FileType type, const char* values, Read read, Period period,
+             Formulate formulate, Report report) {
+  open_list(type, 20, "/tmp/tellura-benchmark-list", values);
+  read(1);
+  const RecordPlace place = text_input(20).next_place();
+  const double reading = milliseconds([&] {
+    text_input(20).go_to(place);
+    period(1);
+  });
+  const double iteration = milliseconds([&] { formulate(1); });
+  const double budget = milliseconds([&] { report(1, 1, 1); });
+  std::printf("%-7s period %5.1f ms   iteration %5.2f ms   budget %5.2f ms\n", name, reading,
+              iteration, budget);
+}
+
+}  // namespace
+
+int main() {
+  open_file(7, "/dev/null", {});
+  set_listing(7);
+  open_file(30, "/dev/null", {FileForm::binary});
+  create_grid();
+  measure("wells", WEL, "-10.5", GWF2WEL7AR, GWF2WEL7RP, GWF2WEL7FORM, GWF2WEL7BUDG);
+  measure("drains", DRN, "45.25 12.5", GWF2DRN7AR, GWF2DRN7RP, GWF2DRN7FORM, GWF2DRN7BUDG);
+  measure("rivers", RIV, "51.5 12.5 48", GWF2RIV7AR, GWF2RIV7RP, GWF2RIV7FORM, GWF2RIV7BUDG);
+}

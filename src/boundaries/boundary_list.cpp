@@ -1,0 +1,158 @@
+#include "boundaries/boundary_list.hpp"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+
+#include "utilities/list_reader.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/package_records.hpp"
+
+namespace {
+
+EntryFormat format_of(const ListKind& kind, const BoundaryList& list) {
+  const int values = list.NLISTVAL - int(list.AUXNAMES.size());
+  return {values, kind.first_scaled, kind.last_scaled, list.IPRLIST == 1, values - kind.values};
+}
+
+void read_entries(const ListKind& kind, BoundaryList& list, int first, int count,
+                  const char* label) {
+  ULISTREAD(list.entries, first, count, format_of(kind, list),
+            current<GRIDDATA>().unit_of(kind.file_type), label, list.AUXNAMES);
+}
+
+[[noreturn]] void too_many_entries(int unit, const char* message, std::int64_t entries,
+                                   const char* limit, int maximum) {
+  bad_input(unit, message + std::string(integer(entries, 6)) + limit +
+                      std::string(integer(maximum, 6)) + ")");
+}
+
+/// Activates the parameter that the next record names: its entries, with the parameter's value
+/// multiplied in, follow the active ones.
+void UPARLSTSUB(const ListKind& kind, BoundaryList& list) {
+  const int unit = current<GRIDDATA>().unit_of(kind.file_type);
+  list_line();
+  const ListParameterRows rows = UPARLSTLOC(unit, kind.package, kind.parameter_type);
+  const int first = list.NACTIVE + 1;
+  const std::int64_t active = std::int64_t(list.NACTIVE) + rows.last - rows.first + 1;
+  if (active > list.IPARBEG - 1)
+    too_many_entries(unit, "THE NUMBER OF ACTIVE LIST ENTRIES (", active,
+                     ")\n IS GREATER THAN THE MAXIMUM ALLOWED (", list.IPARBEG - 1);
+  list.NACTIVE = int(active);
+
+  const EntryFormat format = format_of(kind, list);
+  if (format.print) ULISTHEAD(kind.values_label, list.AUXNAMES);
+  for (int l = first; l <= list.NACTIVE; ++l) {
+    const float* const defined = &list.entries(1, rows.first + l - first);
+    float* const entry = &list.entries(1, l);
+    std::copy(defined, defined + list.NLISTVAL, entry);
+    for (int i = kind.first_scaled - 1; i < kind.last_scaled; ++i) entry[i] *= rows.value;
+    if (format.print) print_entry(l, entry, format, list.AUXNAMES.size());
+  }
+}
+
+void number_cells(BoundaryList& list) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const float* const entry = &list.entries(1, l);
+    list.cells(l) = grid.cell_number({int(entry[0]), int(entry[1]), int(entry[2])});
+  }
+}
+
+}  // namespace
+
+InputLine open_list_file(const ListKind& kind) {
+  const int unit = current<GRIDDATA>().unit_of(kind.file_type);
+  list_line();
+  list_line(" ", kind.banner, integer(unit, 4));
+  return USKIPCMT(unit);
+}
+
+void set_list_sizes(const ListKind& kind, BoundaryList& list, int maximum,
+                    const ListParameterCounts& parameters, const InputLine& line) {
+  list_line(" MAXIMUM OF ", integer(maximum, 6), " ", kind.maximum, " AT ONE TIME");
+  if (list.ICBUNIT < 0) list_line(" CELL-BY-CELL FLOWS WILL BE PRINTED WHEN ICBCFL NOT 0");
+  if (list.ICBUNIT > 0)
+    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(list.ICBUNIT, 4));
+  const std::int64_t active = std::max(maximum, 0), entries = active + parameters.entries;
+  if (entries >= std::numeric_limits<int>::max()) bad_input(line, "TOO MANY LIST ENTRIES");
+  list.NPLIST = parameters.parameters;
+  list.IPARBEG = int(active) + 1;
+  list.MXLIST = int(entries);
+}
+
+bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line) {
+  InputLine words = line;
+  const std::string option = next_upper_word(words);
+  if (option == "AUXILIARY" || option == "AUX") {
+    const std::string name = next_upper_word(words).substr(0, 16);
+    if (list.AUXNAMES.size() < kind.auxiliary_limit) {
+      list.AUXNAMES.push_back(name);
+      list_line(" AUXILIARY ", kind.auxiliary, " VARIABLE: ", name);
+    }
+  } else if (option == "NOPRINT") {
+    list_line(" LISTS OF ", kind.not_printed, " CELLS WILL NOT BE PRINTED");
+    list.IPRLIST = 0;
+  } else {
+    return false;
+  }
+  line = words;
+  return true;
+}
+
+void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values) {
+  const int unit = current<GRIDDATA>().unit_of(kind.file_type);
+  list.NLISTVAL = kind.values + more_values + int(list.AUXNAMES.size());
+  list.entries.allocate(list.NLISTVAL, list.MXLIST);
+  list.cells.allocate(list.IPARBEG - 1);
+  list_line();
+  list_line();
+  list_line(" ", integer(list.NPLIST, 5), " ", kind.parameters);
+  int row = list.IPARBEG, next_row = row;
+  for (int i = 0; i < list.NPLIST; ++i) {
+    const ListParameter parameter =
+        UPARLSTRP(next_row, list.MXLIST, unit, kind.package, kind.parameter_type);
+    for (int instance = 1; row < next_row; ++instance, row += parameter.entries) {
+      if (parameter.instances > 0) UINSRP(instance, unit, parameter.slot, list.IPRLIST == 1);
+      read_entries(kind, list, row, parameter.entries, kind.factors_label);
+    }
+  }
+}
+
+void read_list_file(const ListKind& kind, BoundaryList& list) {
+  InputLine line = open_list_file(kind);
+  const ListParameterCounts parameters = UPARLSTNP(line);
+  const int maximum = next_package_integer(line);
+  if (kind.file_type != CHD) list.ICBUNIT = next_package_integer(line);
+  set_list_sizes(kind, list, maximum, parameters, line);
+  while (take_list_option(kind, list, line)) {
+  }
+  read_list_parameters(kind, list);
+}
+
+void read_list_period(const ListKind& kind, BoundaryList& list) {
+  const int unit = current<GRIDDATA>().unit_of(kind.file_type);
+  const std::vector<int> counts = read_period_integers(unit, list.NPLIST > 0 ? 2 : 1);
+  if (counts[0] < 0) {
+    list_line();
+    list_line(" REUSING NON-PARAMETER ", kind.reused, " FROM LAST STRESS PERIOD");
+  } else {
+    if (counts[0] > list.IPARBEG - 1)
+      too_many_entries(unit, kind.too_many, counts[0], kind.limit, list.IPARBEG - 1);
+    list.NNONPAR = counts[0];
+    read_entries(kind, list, 1, list.NNONPAR, kind.values_label);
+  }
+  list.NACTIVE = list.NNONPAR;
+  UPARCLRACT(kind.parameter_type);
+  for (int i = 0; i < counts.back() && list.NPLIST > 0; ++i) UPARLSTSUB(kind, list);
+  number_cells(list);
+  list_line();
+  list_line(" ", integer(list.NACTIVE, 6), " ", list.NACTIVE == 1 ? kind.count_of_one : kind.count);
+}
+
+void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, const Cell& cell,
+                     double flow) {
+  report.list_flow(kind.entry, integer(entry, 6), "   LAYER ", integer(cell.layer, 3), "   ROW ",
+                   integer(cell.row, 5), "   COL ", integer(cell.column, 5), kind.rate,
+                   general(flow, 15, 6));
+}

@@ -1,0 +1,132 @@
+// Wells, drains, rivers, general-head boundaries and specified heads are lists of boundary cells.
+// They are read, given parameters, applied and reported alike; what a package has of its own is a
+// table of constants and the term that an entry adds to its cell's equation.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "utilities/array.hpp"
+#include "utilities/flow_report.hpp"
+#include "utilities/griddata.hpp"
+#include "utilities/parameters.hpp"
+#include "utilities/words.hpp"
+
+/// The constants of a list package.
+struct ListKind {
+  FileType file_type;
+  const char* package;  ///< in messages about parameters
+  const char* parameter_type;
+  int values;                     ///< of an entry: layer, row, column and the package's own
+  int first_scaled, last_scaled;  ///< those that "SFAC" and a parameter's value multiply
+  std::size_t auxiliary_limit;
+  const char* banner;  ///< up to the unit
+  const char* maximum;
+  const char* auxiliary;
+  const char* not_printed;
+  const char* parameters;
+  const char* factors_label;  ///< above the entries of a parameter
+  const char* values_label;   ///< above the entries of a stress period
+  const char* reused;
+  const char* too_many;  ///< up to the number of entries
+  const char* limit;     ///< up to the largest number
+  const char* count;
+  const char* count_of_one;
+  // The others are for packages that report flows.
+  const char* term = nullptr;   ///< in the budget
+  const char* entry = nullptr;  ///< begins the line about an entry's flow
+  const char* rate = "   RATE ";
+  bool only_takes_water = false;
+};
+
+struct BoundaryList {
+  int NACTIVE = 0;   ///< entries that apply in the current stress period, from the first on
+  int MXLIST = 0;    ///< entries that there is room for
+  int NLISTVAL = 0;  ///< values of an entry, with the auxiliary ones
+  int ICBUNIT = 0;   ///< unit for cell-by-cell flows; negative to list them
+  int IPRLIST = 1;   ///< 1 when lists are printed as they are read
+  int NPLIST = 0;    ///< number of parameters
+  int IPARBEG = 1;   ///< first entry that belongs to a parameter's definition
+  int NNONPAR = 0;   ///< active entries that come from no parameter
+  std::vector<std::string> AUXNAMES;
+  Array2<float> entries;  ///< (value, entry): layer, row, column, own values, auxiliary values
+  Array1<int> cells;      ///< cell number of each active entry
+
+  /// The package's own values of an entry; auxiliary values end the entry.
+  const float* values(int entry) const { return &entries(4, entry); }
+  const float* auxiliary_values(int entry) const {
+    return &entries(1, entry) + NLISTVAL - int(AUXNAMES.size());
+  }
+};
+
+// --- Input ---
+
+/// Reads the file up to its first stress period.
+void read_list_file(const ListKind& kind, BoundaryList& list);
+/// Rebuilds the active entries at the start of a stress period.
+void read_list_period(const ListKind& kind, BoundaryList& list);
+
+// The steps of read_list_file, for packages whose first record looks otherwise.
+InputLine open_list_file(const ListKind& kind);
+void set_list_sizes(const ListKind& kind, BoundaryList& list, int maximum,
+                    const ListParameterCounts& parameters, const InputLine& line);
+/// Takes "AUXILIARY" and "NOPRINT"; at any other word it leaves the line alone and returns false.
+bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line);
+/// Makes room for the entries and reads those of the parameters. `more_values` of an entry follow
+/// those that the kind tells.
+void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
+
+// --- Flow ---
+
+/// What an entry adds to its cell's equation: the flow inflow - conductance x head into the cell.
+struct BoundaryTerm {
+  float conductance = 0;
+  float inflow = 0;
+
+  double flow(double head) const { return double(inflow) - double(conductance) * head; }
+};
+using TermOfEntry = BoundaryTerm (*)(const float* values, double head);
+
+inline void add_term(GRIDDATA& grid, int cell, const BoundaryTerm& term) {
+  grid.CELLRHS.flat()(cell) -= term.inflow;
+  if (term.conductance != 0) grid.CELLDIAG.flat()(cell) -= term.conductance;
+}
+
+template <TermOfEntry term_of>
+void formulate_list(const BoundaryList& list) {
+  GRIDDATA& grid = current<GRIDDATA>();
+  const View1<const int> IBOUND = grid.IBOUND.flat();
+  const View1<const double> HNEW = grid.HNEW.flat();
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int cell = list.cells(l);
+    if (IBOUND(cell) > 0) add_term(grid, cell, term_of(list.values(l), HNEW(cell)));
+  }
+}
+
+/// Prints the flow of an entry in the listing.
+void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, const Cell& cell,
+                     double flow);
+
+template <TermOfEntry term_of>
+void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  const View1<const int> IBOUND = grid.IBOUND.flat();
+  const View1<const double> HNEW = grid.HNEW.flat();
+  FlowReport report(kind.term, list.ICBUNIT, KSTEP, KPERIOD);
+  report.begin_list(list.NACTIVE, list.AUXNAMES);
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int cell = list.cells(l);
+    double flow = 0;
+    if (IBOUND(cell) > 0) {
+      flow = term_of(list.values(l), HNEW(cell)).flow(HNEW(cell));
+      if (report.listed()) list_entry_flow(report, kind, l, grid.cell_at(cell), flow);
+      if (kind.only_takes_water)
+        report.add_outflow(cell, flow);
+      else
+        report.add(cell, flow);
+    }
+    report.add_entry(cell, flow, list.auxiliary_values(l));
+  }
+  if (list.NACTIVE > 0) report.save_array();
+  report.book();
+}

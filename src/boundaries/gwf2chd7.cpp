@@ -1,0 +1,64 @@
+#include "boundaries/gwf2chd7.hpp"
+
+#include "boundaries/specified_head.hpp"
+
+namespace {
+
+// clang-format off
+constexpr ListKind SPECIFIED_HEADS{
+    CHD, "CHD", "CHD",
+    5, 4, 5, 20,
+    "CHD -- TIME-VARIANT SPECIFIED-HEAD OPTION, VERSION 7, 5/2/2005\n INPUT READ FROM UNIT ",
+    "TIME-VARIANT SPECIFIED-HEAD CELLS", "CHD", "TIME-VARIANT SPECIFIED-HEAD",
+    "TIME-VARIANT SPECIFIED-HEAD PARAMETERS",
+    "CHD NO.   LAYER   ROW   COL   START FACTOR      END FACTOR",
+    "CHD NO.   LAYER   ROW   COL    START HEAD        END HEAD",
+    "SPECIFIED-HEAD DATA", "THE NUMBER OF ACTIVE CHD CELLS (", ") IS GREATER THAN MXACTC(",
+    "TIME-VARIANT SPECIFIED-HEAD CELLS", "TIME-VARIANT SPECIFIED-HEAD CELLS",
+};
+// clang-format on
+
+void warn_of_period_without_length(const Cell& cell) {
+  list_line();
+  list_line(" ***WARNING***  FOR CHD CELL (", integer(cell.layer, 3), ",", integer(cell.row, 5),
+            ",", integer(cell.column, 5), "), START HEAD AND END HEAD DIFFER");
+  list_line(" FOR A STRESS PERIOD OF ZERO LENGTH --");
+  list_line(" USING ENDING HEAD AS CONSTANT HEAD (GWF2CHD7AD)");
+  list_line();
+}
+
+}  // namespace
+
+void GWF2CHD7AR(int GRIDNUM) {
+  select<GRIDDATA>(GRIDNUM);
+  read_list_file(SPECIFIED_HEADS, create<CHDDATA>(GRIDNUM).CHDLIST);
+}
+
+void GWF2CHD7RP(int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  BoundaryList& list = select<CHDDATA>(GRIDNUM).CHDLIST;
+  read_list_period(SPECIFIED_HEADS, list);
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    if (specify_head(grid, list.cells(l))) continue;
+    const Cell cell = grid.cell_at(list.cells(l));
+    list_line(" CELL (", integer(cell.layer, 3), ",", integer(cell.row, 5), ",",
+              integer(cell.column, 5), ") IS NO FLOW (IBOUND=0)");
+    stop_run("NO-FLOW CELLS CANNOT BE CONVERTED TO SPECIFIED HEAD");
+  }
+}
+
+void GWF2CHD7AD(int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const BoundaryList& list = select<CHDDATA>(GRIDNUM).CHDLIST;
+  const float PERLEN = grid.PERLEN(KPERIOD);
+  const float fraction = PERLEN == 0 ? 1 : float(current<BASDATA>().PERTIME) / PERLEN;
+  // Entries that share a cell add up.
+  for (int l = 1; l <= list.NACTIVE; ++l) set_head(grid, list.cells(l), 0);
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int cell = list.cells(l);
+    const float start = list.values(l)[0], end = list.values(l)[1];
+    if (PERLEN == 0 && start != end) warn_of_period_without_length(grid.cell_at(cell));
+    const float head = start + (end - start) * fraction;
+    set_head(grid, cell, grid.HNEW.flat()(cell) + double(head));
+  }
+}

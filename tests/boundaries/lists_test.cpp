@@ -1,0 +1,192 @@
+// Wells, drains, rivers, general-head boundaries and specified heads, in models of separate rows:
+// column 1 holds a specified head of 10, column 2 a boundary, and the conductance between them
+// is 1.
+
+#include "support.hpp"
+
+namespace {
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+ModelGrid separate_rows(int count, int steps = 1) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.rows = 2 * count - 1;
+  std::string ibound = "INTERNAL 1 (FREE) -1";
+  for (int row = 1; row <= grid.rows; ++row) ibound += row % 2 == 1 ? "\n-1 1" : "\n0 0";
+  grid.ibound = {ibound};
+  grid.heads = "CONSTANT 10";
+  grid.periods.assign(std::size_t(steps), "1 1 1 SS");
+  return grid;
+}
+
+void add_flow_and_solver(Model& model) {
+  model.package("LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+  model.package("PCG", "50 30 1\n1e-7 1e-7 1 0 0 0 1\n");
+}
+
+/// The heads of the boundary cells after each period.
+std::vector<std::vector<double>> boundary_heads(const Model& model) {
+  std::vector<std::vector<double>> periods;
+  for (const SavedRecord& saved : model.saved_heads()) {
+    std::vector<double>& heads = periods.emplace_back();
+    for (std::size_t i = 1; i < saved.values.size(); i += 4) heads.push_back(saved.values[i]);
+  }
+  return periods;
+}
+
+// The balance 10 - h + inflow - conductance x h = 0 gives each head by hand.
+TEST(BoundaryLists, BalanceTheFlowFromTheirNeighbours) {
+  Model model(separate_rows(8));
+  add_flow_and_solver(model);
+  model.package("WEL", "3 50 AUX QUALITY\n3\n1 1 2 -3 7\n1 1 2 1 8\n1 1 1 5 9\n");
+  model.package("DRN", "2 50\n2\n1 3 2 5 3\n1 5 2 11 3\n");
+  model.package("GHB", "2 50\n2\n1 7 2 20 1\n1 9 2 4 1\n");
+  model.package("RIV", "3 50\n3\n1 11 2 12 2 9\n1 13 2 12 2 11.9\n1 15 2 4 2 5\n");
+  model.run_well();
+  const std::vector<double> heads = boundary_heads(model).at(0);
+  const std::vector<double> expected = {8, 6.25, 10, 15, 7, 34.0 / 3, 10.2, 6};
+  ASSERT_EQ(heads.size(), expected.size());
+  for (std::size_t i = 0; i < heads.size(); ++i) EXPECT_NEAR(heads[i], expected[i], 1e-5) << i;
+
+  const struct {
+    const char* term;
+    double in, out;
+    std::vector<double> flows;  // of the boundary cells
+  } terms[] = {
+      {"WELLS", 1, 3, {-2, 0, 0, 0, 0, 0, 0, 0}},
+      {"DRAINS", 0, 3.75, {0, -3.75, 0, 0, 0, 0, 0, 0}},
+      {"HEAD DEP BOUNDS", 5, 3, {0, 0, 0, 5, -3, 0, 0, 0}},
+      {"RIVER LEAKAGE", 4.0 / 3 + 0.2, 4, {0, 0, 0, 0, 0, 4.0 / 3, 0.2, -4}},
+  };
+  for (const auto& term : terms) {
+    EXPECT_NEAR(model.budget(term.term).in, term.in, 1e-4) << term.term;
+    EXPECT_NEAR(model.budget(term.term).out, term.out, 1e-4) << term.term;
+    const std::vector<double> flows = model.flows(term.term);
+    for (std::size_t i = 0; i < term.flows.size(); ++i) {
+      EXPECT_NEAR(flows[4 * i + 1], term.flows[i], 1e-4) << term.term << " row " << 2 * i + 1;
+      EXPECT_EQ(flows[4 * i], 0) << "a well in a specified-head cell takes nothing";
+    }
+  }
+  EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+}
+
+// The same wells and drains in four periods, once as plain lists and once through reuse, scale
+// factors, other files, and parameters with instances.
+TEST(BoundaryLists, MeanTheSameHoweverTheyAreWritten) {
+  Model direct(separate_rows(3, 4));
+  add_flow_and_solver(direct);
+  direct.package("WEL",
+                 "3 0\n2\n1 1 2 -4\n1 3 2 -6\n3\n1 1 2 -4\n1 3 2 -6\n1 5 2 -1\n2\n1 3 2 -3\n"
+                 "1 5 2 -4.5\n0\n");
+  direct.package("DRN", "1 0\n1\n1 5 2 6 2\n0\n1\n1 5 2 6 4\n1\n1 5 2 6 4\n");
+  direct.run_well();
+
+  Model other(separate_rows(3, 4));
+  other.name_file_line("PVAL 14 values");
+  other.write("values", "1\npump 3\n");
+  add_flow_and_solver(other);
+  other.write("list", "SFAC 2\n1 1 2 -2\n1 3 2 -3\n");
+  other.package(
+      "WEL",
+      "PARAMETER 2 5\n3 0 NOPRINT\n"
+      "last Q -1 1\n1 5 2 1\n"
+      "Pump q 99 2 INSTANCES 2\nspring\n1 3 2 5\n1 5 2 5\nfall\nSFAC 0.5\n1 3 2 -2\n1 5 2 -3\n"
+      "2 0\nOPEN/CLOSE list\n"
+      "-1 1\nLAST\n"
+      "0, 1\nPUMP Fall\n"
+      "0\n0\n");
+  other.package("DRN",
+                "PARAMETER 1 1\n1 0\ndrain DRN 2 1\n1 5 2 6 2\n1 0\n1 5 2 6 2\n0 0\n0 1\ndrain\n0 "
+                "1\ndrain\n");
+  other.run_well();
+  EXPECT_EQ(boundary_heads(other), boundary_heads(direct));
+  EXPECT_THAT(boundary_heads(direct).back(), ElementsAre(10, 10, DoubleNear(6.8, 1e-5)));
+}
+
+TEST(BoundaryLists, ReadFixedColumnsWithoutFree) {
+  ModelGrid grid = separate_rows(2);
+  grid.options = "";
+  Model model(grid);
+  add_flow_and_solver(model);
+  model.package("WEL",
+                "         1         0AUX A AUX B\n"
+                "         1\n"
+                "         1         1         2      -4.0 7 8\n");
+  model.package("CHD",
+                "         1 NOPRINT\n"
+                "         1\n"
+                "         1         3         1       6.0       7.0\n");
+  model.run_well();
+  EXPECT_THAT(boundary_heads(model).at(0), ElementsAre(DoubleNear(6, 1e-5), DoubleNear(7, 1e-5)));
+}
+
+TEST(SpecifiedHeads, MoveEvenlyThroughTheirPeriods) {
+  ModelGrid grid;
+  grid.columns = 3;
+  grid.periods = {"10 2 1 TR", "0 1 1 SS", "10 1 1 TR"};
+  Model model(grid);
+  model.package("CHD",
+                "3\n3\n1 1 1 100 90\n1 1 2 10 10\n1 1 2 5 5\n"
+                "1\n1 1 1 1 2\n"
+                "0\n");
+  model.run_well();
+  std::vector<std::vector<double>> heads;
+  for (const SavedRecord& saved : model.saved_heads()) heads.push_back(saved.values);
+  // Two entries on a cell add up. A cell that is no longer listed keeps its head.
+  EXPECT_THAT(heads, ElementsAre(ElementsAre(95, 15, 0), ElementsAre(90, 15, 0),
+                                 ElementsAre(2, 15, 0), ElementsAre(2, 15, 0)));
+  EXPECT_THAT(model.listing(), HasSubstr("START HEAD AND END HEAD DIFFER"));
+}
+
+TEST(BoundaryLists, ListTheirFlowsForANegativeUnit) {
+  Model model(separate_rows(2));
+  add_flow_and_solver(model);
+  model.package("WEL", "2 -1\n2\n1 1 2 -3\n1 1 1 1\n");
+  model.package("RIV", "1 -1\n1\n1 3 2 12 2 9\n");
+  model.package("DRN", "1 0\n1\n1 3 2 12 2\n");
+  model.run_well();
+  EXPECT_THAT(
+      model.listing(),
+      HasSubstr("            WELLS   PERIOD    1   STEP   1\n"
+                " WELL      1   LAYER   1   ROW     1   COL     2   RATE    -3.00000    \n"));
+  EXPECT_THAT(model.listing(), Not(HasSubstr("WELL      2   LAYER")));
+  EXPECT_THAT(model.listing(), HasSubstr("COL     2   RATE    1.33333    \n"));
+  EXPECT_THAT(model.listing(), Not(HasSubstr("DRAIN      1   LAYER")));
+}
+
+TEST(BoundaryLists, StopOnInputThatCannotBeRight) {
+  const struct {
+    const char *type, *content, *message;
+  } cases[] = {
+      {"WEL", "1 0\n2\n1 1 2 1\n1 1 2 1\n", "ACTIVE WELLS (     2) IS GREATER THAN MXACTW(     1)"},
+      {"DRN", "-1 0\n1\n1 1 2 1 1\n", "ACTIVE DRAINS (     1) IS GREATER THAN MXACTD(     0)"},
+      {"GHB", "1 0\n1\n1 1 3 1 1\n", "Column number in list is outside of the grid"},
+      {"RIV", "PARAMETER 1 2\n1 0\np RIV 1 2\n1 1 2 1 1 1\n1 1 2 1 1 1\n0 1\np\n",
+       "THE NUMBER OF ACTIVE LIST ENTRIES (     2)"},
+      {"CHD", "2147483647\n", "TOO MANY LIST ENTRIES"},
+      {"CHD", "1\n1\n1 2 2 1 1\n", "CELL (  1,    2,    2) IS NO FLOW (IBOUND=0)"},
+      {"WEL", "1 0\n", "THE FILE ENDS BEFORE ALL VALUES ARE READ"},
+  };
+  for (const auto& bad : cases) {
+    Model model(separate_rows(2));
+    model.package(bad.type, bad.content);
+    EXPECT_EQ(model.run(), 1) << bad.message;
+    EXPECT_THAT(model.listing(), HasSubstr(bad.message));
+  }
+}
+
+// The parameter-value file's name must be known in the second period.
+TEST(Wells, SwitchThemselvesOffAfterTheirDefinitions) {
+  Model model(separate_rows(1, 2));
+  model.name_file_line("PVAL 14 values");
+  model.write("values", "1\npump 3\n");
+  model.package("WEL", "PARAMETER 1 1\n0 0\npump Q 1 1\n1 1 2 1\n");
+  model.run_well();
+  EXPECT_THAT(model.listing(), HasSubstr("Deactivating the Well Package because MXACTW=0"));
+}
+
+}  // namespace
