@@ -100,7 +100,7 @@ bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line)
   return true;
 }
 
-void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values) {
+int read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values) {
   const int unit = current<GRIDDATA>().unit_of(kind.file_type);
   list.NLISTVAL = kind.values + more_values + int(list.AUXNAMES.size());
   list.entries.allocate(list.NLISTVAL, list.MXLIST);
@@ -117,6 +117,7 @@ void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_val
       read_entries(kind, list, row, parameter.entries, kind.factors_label);
     }
   }
+  return row;
 }
 
 void read_list_file(const ListKind& kind, BoundaryList& list) {
@@ -150,9 +151,11 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   list_line(" ", integer(list.NACTIVE, 6), " ", list.NACTIVE == 1 ? kind.count_of_one : kind.count);
 }
 
-void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, const Cell& cell,
-                     double flow) {
-  report.list_flow(kind.entry, integer(entry, 6), "   LAYER ", integer(cell.layer, 3), "   ROW ",
-                   integer(cell.row, 5), "   COL ", integer(cell.column, 5), kind.rate,
+void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, int cell, double flow,
+                     const char* layer) {
+  if (!report.listed()) return;
+  const Cell place = current<GRIDDATA>().cell_at(cell);
+  report.list_flow(kind.entry, integer(entry, 6), layer, integer(place.layer, 3), "   ROW ",
+                   integer(place.row, 5), "   COL ", integer(place.column, 5), kind.rate,
                    general(flow, 15, 6));
 }

@@ -73,8 +73,8 @@ void set_list_sizes(const ListKind& kind, BoundaryList& list, int maximum,
 /// Takes "AUXILIARY" and "NOPRINT"; at any other word it leaves the line alone and returns false.
 bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line);
 /// Makes room for the entries and reads those of the parameters. `more_values` of an entry follow
-/// those that the kind tells.
-void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
+/// those that the kind tells. Returns the row after the last one read.
+int read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
 
 // --- Flow ---
 
@@ -103,9 +103,9 @@ void formulate_list(const BoundaryList& list) {
   }
 }
 
-/// Prints the flow of an entry in the listing.
-void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, const Cell& cell,
-                     double flow);
+/// Prints the flow of an entry, when it is due in the listing.
+void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, int cell, double flow,
+                     const char* layer = "   LAYER ");
 
 template <TermOfEntry term_of>
 void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int KPERIOD) {
@@ -119,7 +119,7 @@ void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int 
     double flow = 0;
     if (IBOUND(cell) > 0) {
       flow = term_of(list.values(l), HNEW(cell)).flow(HNEW(cell));
-      if (report.listed()) list_entry_flow(report, kind, l, grid.cell_at(cell), flow);
+      list_entry_flow(report, kind, l, cell, flow);
       if (kind.only_takes_water)
         report.add_outflow(cell, flow);
       else

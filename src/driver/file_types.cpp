@@ -12,7 +12,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {ZAR2, "ZAR2", false},  {LVDA, "LVDA", false},  {KDEP, "KDEP", false},
     {SIP, "SIP", false},    {DE4, "DE4", false},    {PCG, "PCG", true},    {GMG, "GMG", false},
     {WEL, "WEL", true},    {DRN, "DRN", true},    {RIV, "RIV", true},    {GHB, "GHB", true},
-    {CHD, "CHD", true},    {DRT, "DRT", false},    {FHB, "FHB", false},    {RCH, "RCH", false},
+    {CHD, "CHD", true},    {DRT, "DRT", true},    {FHB, "FHB", false},    {RCH, "RCH", false},
     {EVT, "EVT", false},    {ETS, "ETS", false},    {RES, "RES", false},    {MNW1, "MNW1", false},
     {SFR, "SFR", false},    {STR, "STR", false},    {LAK, "LAK", false},    {GAGE, "GAGE", false},
     {UZF, "UZF", false},    {ZOR, "ZOR", false},

@@ -6,6 +6,7 @@
 
 #include "boundaries/gwf2chd7.hpp"
 #include "boundaries/gwf2drn7.hpp"
+#include "boundaries/gwf2drt7.hpp"
 #include "boundaries/gwf2ghb7.hpp"
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
@@ -67,6 +68,7 @@ void allocate_and_read() {
   if (grid.active(GHB)) GWF2GHB7AR(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
+  if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
 
@@ -78,6 +80,7 @@ void start_period(int KPERIOD) {
   if (grid.active(RIV)) GWF2RIV7RP(GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7RP(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
+  if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
 }
 
 void start_step(int KSTEP, int KPERIOD) {
@@ -101,6 +104,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(DRN)) GWF2DRN7FORM(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7FORM(GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7FORM(GRIDNUM);
+  if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
 }
 
 /// The iteration has converged when every solver says so.
@@ -155,6 +159,7 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(DRN)) GWF2DRN7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
 void finish_step(int KSTEP, int KPERIOD, bool converged) {
@@ -189,6 +194,7 @@ void release_all() {
   release<RIVDATA>(GRIDNUM);
   release<GHBDATA>(GRIDNUM);
   release<CHDDATA>(GRIDNUM);
+  release<DRTDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }

@@ -8,16 +8,21 @@
 ListParameterCounts UPARLSTNP(InputLine& line) {
   ListParameterCounts counts;
   InputLine words = line;
-  if (next_upper_word(words) != "PARAMETER") {
-    list_line("  No named parameters");
-    return counts;
+  if (next_upper_word(words) == "PARAMETER") {
+    counts.parameters = std::max(next_integer(words), 0);
+    counts.entries = std::max(next_integer(words), 0);
+    line = read_record(line.unit);
   }
-  counts.parameters = std::max(next_integer(words), 0);
-  counts.entries = std::max(next_integer(words), 0);
-  list_line(" ", integer(counts.parameters, 15), " Named Parameters     ",
-            integer(counts.entries, 15), " List entries");
-  line = read_record(line.unit);
+  print_list_parameter_counts(counts);
   return counts;
+}
+
+void print_list_parameter_counts(const ListParameterCounts& counts) {
+  if (counts.parameters > 0)
+    list_line(" ", integer(counts.parameters, 15), " Named Parameters     ",
+              integer(counts.entries, 15), " List entries");
+  else
+    list_line("  No named parameters");
 }
 
 ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,

@@ -54,6 +54,7 @@ struct ListParameterCounts {
 };
 /// Takes the optional "PARAMETER" record at hand and moves the line on to the next record.
 ListParameterCounts UPARLSTNP(InputLine& line);
+void print_list_parameter_counts(const ListParameterCounts& counts);
 
 struct ListParameter {
   int slot;

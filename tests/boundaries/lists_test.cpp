@@ -124,6 +124,30 @@ TEST(BoundaryLists, ReadFixedColumnsWithoutFree) {
   EXPECT_THAT(boundary_heads(model).at(0), ElementsAre(DoubleNear(6, 1e-5), DoubleNear(7, 1e-5)));
 }
 
+// The first drain takes 3 x (6.25 - 5) and returns 0.4 of it. A specified-head cell receives
+// nothing. In the second period a parameter stands for that drain.
+TEST(BoundaryLists, ReturnPartOfTheDrainedWater) {
+  Model model(separate_rows(4, 2));
+  add_flow_and_solver(model);
+  model.package("DRT",
+                "3 50 1 1 NOPRINT RETURNFLOW\n"
+                "p DRT 2 1\n1 1 2 5 1.5 1 3 2 0.4\n"
+                "3 0\n1 1 2 5 3 1 3 2 0.4\n1 5 2 5 3 1 5 1 1\n1 7 2 5 3 0 returns nothing\n"
+                "0 1\np\n");
+  model.run_well();
+  const auto heads = [](double h1, double h3, double h5, double h7) {
+    return ElementsAre(DoubleNear(h1, 1e-5), DoubleNear(h3, 1e-5), DoubleNear(h5, 1e-5),
+                       DoubleNear(h7, 1e-5));
+  };
+  EXPECT_THAT(boundary_heads(model),
+              ElementsAre(heads(6.25, 11.5, 6.25, 6.25), heads(6.25, 11.5, 10, 10)));
+  const std::vector<double> flows = model.flows("DRAINS (DRT)");
+  EXPECT_NEAR(flows[1], -3.75, 1e-4);
+  EXPECT_NEAR(flows[5], 1.5, 1e-4);
+  EXPECT_NEAR(model.budget("DRAINS (DRT)").in, 1.5, 1e-4);
+  EXPECT_NEAR(model.budget("DRAINS (DRT)").out, 3.75, 1e-4);
+}
+
 TEST(SpecifiedHeads, MoveEvenlyThroughTheirPeriods) {
   ModelGrid grid;
   grid.columns = 3;
@@ -167,6 +191,8 @@ TEST(BoundaryLists, StopOnInputThatCannotBeRight) {
       {"GHB", "1 0\n1\n1 1 3 1 1\n", "Column number in list is outside of the grid"},
       {"RIV", "PARAMETER 1 2\n1 0\np RIV 1 2\n1 1 2 1 1 1\n1 1 2 1 1 1\n0 1\np\n",
        "THE NUMBER OF ACTIVE LIST ENTRIES (     2)"},
+      {"DRT", "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 3 1 4 2 1\n", "Row number is outside of the grid"},
+      {"DRT", "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 3 1 3 2 1.01\n", "Proportion must be between"},
       {"CHD", "2147483647\n", "TOO MANY LIST ENTRIES"},
       {"CHD", "1\n1\n1 2 2 1 1\n", "CELL (  1,    2,    2) IS NO FLOW (IBOUND=0)"},
       {"WEL", "1 0\n", "THE FILE ENDS BEFORE ALL VALUES ARE READ"},

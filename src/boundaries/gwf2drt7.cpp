@@ -1,0 +1,153 @@
+#include "boundaries/gwf2drt7.hpp"
+
+#include <algorithm>
+
+#include "boundaries/gwf2drn7.hpp"
+#include "utilities/package_records.hpp"
+
+namespace {
+
+// clang-format off
+constexpr ListKind RETURN_DRAINS{
+    DRT, "DRT", "DRT",
+    5, 5, 5, 20,
+    "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ",
+    "ACTIVE DRAINS WITH RETURN FLOW", "DRAIN-RETURN FLOW", "DRAIN-RETURN",
+    "Drain-return parameters",
+    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR",
+    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE  ",
+    "DRAIN-RETURN CELLS", "THE NUMBER OF ACTIVE DRT DRAINS (", ") IS GREATER THAN MXADRT(",
+    "DRAIN-RETURN CELLS", "DRAIN-RETURN CELLS", "    DRAINS (DRT)", "DRAIN ",
+};
+// clang-format on
+
+bool take_return_flow(DRTDATA& drt, InputLine& line) {
+  InputLine words = line;
+  if (next_upper_word(words) != "RETURNFLOW") return false;
+  list_line(" RETURN FLOW OPTION IS SELECTED");
+  drt.RETFLOW = 4;
+  line = words;
+  return true;
+}
+
+/// The values about an entry's recipient: layer, row, column and proportion.
+float* recipient_of(BoundaryList& list, int entry) { return &list.entries(6, entry); }
+float proportion(const BoundaryList& list, int entry) { return list.entries(9, entry); }
+
+void check_recipient(const float* recipient, int entry) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  const auto check = [&](float value, float smallest, float largest, const char* fault) {
+    if (value < smallest || value > largest)
+      bad_input(grid.unit_of(DRT), std::string("ERROR: ") + fault + " (RECIPIENT OF DRAIN" +
+                                       std::string(integer(entry, 6)) + ")");
+  };
+  check(recipient[0], 1, float(grid.NLAYS), "Layer number is outside of the grid");
+  check(recipient[1], 1, float(grid.NROWS), "Row number is outside of the grid");
+  check(recipient[2], 1, float(grid.NCOLS), "Column number is outside of the grid");
+  check(recipient[3], 0, 1, "Proportion must be between 0.0 and 1.0");
+}
+
+/// Prints and checks the recipients of these entries. What returns nothing has no recipient.
+void read_recipients(DRTDATA& drt, int first, int last) {
+  BoundaryList& list = drt.DRTLIST;
+  if (drt.RETFLOW == 0 || last < first) return;
+  if (list.IPRLIST == 1) {
+    list_line();
+    list_line("           ----DRAIN CELL----  --RECIPIENT CELL--   RETURN");
+    list_line(" DRAIN NO.  LAYER   ROW   COL   LAYER   ROW   COL    PROP.");
+  }
+  for (int l = first; l <= last; ++l) {
+    float* const recipient = recipient_of(list, l);
+    if (list.IPRLIST == 1) {
+      std::string line(integer(l - first + 1, 7));
+      for (int i = 1; i <= 3; ++i) line += integer(int(list.entries(i, l)), 7);
+      for (int i = 0; i < 3; ++i) line += integer(int(recipient[i]), 7);
+      list_line(line, "  ", fixed(double(recipient[3]), 8, 6));
+    }
+    if (recipient[0] != 0) check_recipient(recipient, l - first + 1);
+    if (recipient[0] == 0 || recipient[3] == 0) std::fill(recipient, recipient + 4, 0.0F);
+  }
+}
+
+}  // namespace
+
+void GWF2DRT7AR(int GRIDNUM) {
+  select<GRIDDATA>(GRIDNUM);
+  DRTDATA& drt = create<DRTDATA>(GRIDNUM);
+  BoundaryList& list = drt.DRTLIST;
+  InputLine line = open_list_file(RETURN_DRAINS);
+  const int MXADRT = next_package_integer(line);
+  list.ICBUNIT = next_package_integer(line);
+  const int NDRTPAR = next_package_integer(line), MXDRTPENT = next_package_integer(line);
+  const ListParameterCounts parameters{std::max(NDRTPAR, 0), std::max(MXDRTPENT, 0)};
+  set_list_sizes(RETURN_DRAINS, list, MXADRT, parameters, line);
+  print_list_parameter_counts(parameters);
+  while (take_list_option(RETURN_DRAINS, list, line) || take_return_flow(drt, line)) {
+  }
+  const int next_row = read_list_parameters(RETURN_DRAINS, list, drt.RETFLOW);
+  read_recipients(drt, list.IPARBEG, next_row - 1);
+  drt.recipients.allocate(list.IPARBEG - 1);
+}
+
+void GWF2DRT7RP(int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  DRTDATA& drt = select<DRTDATA>(GRIDNUM);
+  BoundaryList& list = drt.DRTLIST;
+  read_list_period(RETURN_DRAINS, list);
+  read_recipients(drt, 1, list.NACTIVE);
+  drt.NRETURN = 0;
+  for (int l = 1; l <= list.NACTIVE && drt.RETFLOW > 0; ++l) {
+    const float* const recipient = recipient_of(list, l);
+    const bool returns = recipient[0] > 0;
+    drt.recipients(l) =
+        returns ? grid.cell_number({int(recipient[0]), int(recipient[1]), int(recipient[2])}) : 0;
+    drt.NRETURN += returns ? 1 : 0;
+  }
+}
+
+void GWF2DRT7FORM(int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const DRTDATA& drt = select<DRTDATA>(GRIDNUM);
+  const BoundaryList& list = drt.DRTLIST;
+  const View1<const int> IBOUND = grid.IBOUND.flat();
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int cell = list.cells(l), recipient = drt.recipients(l);
+    if (IBOUND(cell) <= 0) continue;
+    const double head = grid.HNEW.flat()(cell);
+    const BoundaryTerm drain = drain_term(list.values(l), head);
+    add_term(grid, cell, drain);
+    if (recipient == 0 || IBOUND(recipient) <= 0) continue;
+    // The recipient gets what the drain takes at its current head.
+    const float depth = float(head) - list.values(l)[0];
+    add_term(grid, recipient, {0, proportion(list, l) * drain.conductance * depth});
+  }
+}
+
+void GWF2DRT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const DRTDATA& drt = select<DRTDATA>(GRIDNUM);
+  const BoundaryList& list = drt.DRTLIST;
+  const View1<const int> IBOUND = grid.IBOUND.flat();
+  FlowReport report(RETURN_DRAINS.term, list.ICBUNIT, KSTEP, KPERIOD);
+  report.begin_list(list.NACTIVE + drt.NRETURN, list.AUXNAMES);
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int cell = list.cells(l), recipient = drt.recipients(l);
+    double flow = 0;
+    float returned = 0;
+    if (IBOUND(cell) > 0) {
+      const double head = grid.HNEW.flat()(cell);
+      flow = drain_term(list.values(l), head).flow(head);
+      list_entry_flow(report, RETURN_DRAINS, l, cell, flow);
+      report.add_outflow(cell, flow);
+      if (recipient != 0 && IBOUND(recipient) > 0) {
+        returned = float(double(proportion(list, l)) * (0 - flow));
+        list_entry_flow(report, RETURN_DRAINS, l, recipient, double(returned), " RETURN:  LAYER ");
+        report.add(recipient, double(returned));
+      }
+    }
+    report.add_entry(cell, flow, list.auxiliary_values(l));
+    if (recipient != 0) report.add_entry(recipient, double(returned), list.auxiliary_values(l));
+  }
+  if (list.NACTIVE > 0) report.save_array();
+  report.book();
+}
