@@ -1,5 +1,5 @@
 // The list packages in a model of a million cells: 100,000 entries scattered over the grid, applied
-// in an outer iteration, reported after a step, and read at the start of a period.
+// in an outer iteration, reported after a step, and read and printed at the start of a period.
 
 #include <algorithm>
 #include <chrono>
@@ -49,7 +49,7 @@ void create_grid() {
 /// Opens a package's file with as many periods of the same entries as the benchmark reads.
 void open_list(FileType type, int unit, const std::string& name, const char* values) {
   std::FILE* file = std::fopen(name.c_str(), "w");
-  std::fprintf(file, "%d 30 NOPRINT\n", ENTRIES);
+  std::fprintf(file, "%d 30\n", ENTRIES);
   std::mt19937 random(1);
   std::fprintf(file, "%d\n", ENTRIES);
   for (int i = 0; i < ENTRIES; ++i)

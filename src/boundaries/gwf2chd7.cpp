@@ -7,7 +7,7 @@ namespace {
 // clang-format off
 constexpr ListKind SPECIFIED_HEADS{
     CHD, "CHD", "CHD",
-    5, 4, 5, 20,
+    /* values */ 5, /* scaled */ 4, 5, /* auxiliary names */ 20,
     "CHD -- TIME-VARIANT SPECIFIED-HEAD OPTION, VERSION 7, 5/2/2005\n INPUT READ FROM UNIT ",
     "TIME-VARIANT SPECIFIED-HEAD CELLS", "CHD", "TIME-VARIANT SPECIFIED-HEAD",
     "TIME-VARIANT SPECIFIED-HEAD PARAMETERS",

@@ -5,7 +5,7 @@ namespace {
 // clang-format off
 constexpr ListKind DRAINS{
     DRN, "DRN", "DRN",
-    5, 5, 5, 20,
+    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 20,
     "DRN -- DRAIN PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ",
     "ACTIVE DRAINS", "DRAIN", "DRAIN", "Drain parameters",
     "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR",

@@ -10,7 +10,7 @@ namespace {
 // clang-format off
 constexpr ListKind RETURN_DRAINS{
     DRT, "DRT", "DRT",
-    5, 5, 5, 20,
+    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 20,
     "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ",
     "ACTIVE DRAINS WITH RETURN FLOW", "DRAIN-RETURN FLOW", "DRAIN-RETURN",
     "Drain-return parameters",

@@ -5,7 +5,7 @@ namespace {
 // clang-format off
 constexpr ListKind GENERAL_HEADS{
     GHB, "GHB", "GHB",
-    5, 5, 5, 5,
+    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 5,
     "GHB -- GENERAL-HEAD BOUNDARY PACKAGE, VERSION 7, 5/2/2005\n"
     "         INPUT READ FROM UNIT ",
     "ACTIVE GHB CELLS", "GHB", "GENERAL-HEAD BOUNDARY", "GHB parameters",

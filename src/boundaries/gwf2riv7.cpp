@@ -5,7 +5,7 @@ namespace {
 // clang-format off
 constexpr ListKind RIVERS{
     RIV, "RIV", "RIV",
-    6, 5, 5, 20,
+    /* values */ 6, /* scaled */ 5, 5, /* auxiliary names */ 20,
     "RIV -- RIVER PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ",
     "ACTIVE RIVER REACHES", "RIVER", "RIVER", "River parameters",
     "REACH NO.  LAYER   ROW   COL     STAGE    STRESS FACTOR     BOTTOM EL.",

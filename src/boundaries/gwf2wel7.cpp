@@ -5,7 +5,7 @@ namespace {
 // clang-format off
 constexpr ListKind WELLS{
     WEL, "WEL", "Q",
-    4, 4, 4, 20,
+    /* values */ 4, /* scaled */ 4, 4, /* auxiliary names */ 20,
     "WEL -- WELL PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ",
     "ACTIVE WELLS", "WELL", "WELL", "Well parameters",
     "WELL NO.  LAYER   ROW   COL   STRESS FACTOR",

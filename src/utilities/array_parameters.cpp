@@ -183,10 +183,7 @@ void UPARARRSUB2(View2<float> array, int layer, int count, int input_unit, std::
                  std::string_view title, std::string_view package, int& print_code) {
   for (int i = 0; i < count; ++i) {
     InputLine line = read_record(input_unit);
-    const std::string name = next_word(line);
-    list_line(" Parameter:  ", name);
-    if (name.empty())
-      bad_input(line, "Blank parameter name in the " + std::string(package) + " file.");
+    const std::string name = take_parameter_name(line, package);
     const int slot = find_parameter(name);
     if (slot == 0) {
       list_line(" Error in ", package, " file:");

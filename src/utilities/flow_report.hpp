@@ -40,6 +40,12 @@ class FlowReport {
     add_to_budget(flow);
     add_to_array(cell, flow);
   }
+  /// The same for packages that only take water out: a rounding error that turns the sign of a tiny
+  /// flow is no inflow.
+  void add_outflow(int cell, double flow) {
+    rate_out_ -= flow;
+    add_to_array(cell, flow);
+  }
   // The two halves of add, for flows that count in only one of them.
   void add_to_budget(double flow) {
     if (flow >= 0)
@@ -49,12 +55,6 @@ class FlowReport {
   }
   void add_to_array(int cell, double flow) {
     if (array_ != nullptr) array_[cell - 1] += float(flow);
-  }
-  /// The same for packages that only take water out: a rounding error that turns the sign of a tiny
-  /// flow is no inflow.
-  void add_outflow(int cell, double flow) {
-    rate_out_ -= flow;
-    add_to_array(cell, flow);
   }
 
   /// Whether this step's flows are due in the listing, or as an array.

@@ -53,10 +53,7 @@ ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
 ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type) {
   const PARAMDATA& table = current<PARAMDATA>();
   InputLine line = read_record(input_unit);
-  const std::string name = next_word(line);
-  list_line(" Parameter:  ", name);
-  if (name.empty())
-    bad_input(line, "Blank parameter name in the " + std::string(package) + " file.");
+  const std::string name = take_parameter_name(line, package);
   const int slot = find_parameter(name);
   if (slot == 0)
     bad_input(line,

@@ -106,6 +106,14 @@ void UINSRP(int instance, int input_unit, int slot, bool echo) {
   names[instance - 1] = name;
 }
 
+std::string take_parameter_name(InputLine& line, std::string_view package) {
+  const std::string name = next_word(line);
+  list_line(" Parameter:  ", name);
+  if (name.empty())
+    bad_input(line, "Blank parameter name in the " + std::string(package) + " file.");
+  return name;
+}
+
 int find_parameter(std::string_view name) {
   const PARAMDATA& table = current<PARAMDATA>();
   for (int slot = 1; slot <= table.NPARAMS; ++slot)

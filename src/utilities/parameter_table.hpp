@@ -26,6 +26,8 @@ void print_definition(const ParameterDefinition& parameter, std::string_view siz
 /// Reserves the places of the instance names.
 void reserve_instances(const ParameterDefinition& parameter, int input_unit);
 
+/// Takes the parameter's name from an activation record.
+std::string take_parameter_name(InputLine& line, std::string_view package);
 /// The slot of the parameter with this name, or 0. Only the first ten characters count.
 int find_parameter(std::string_view name);
 /// Stops the run when the parameter is of another type than the package uses.
