@@ -25,13 +25,13 @@ std::optional<T> to_number(std::string_view text) {
 
 }  // namespace
 
+InputLine FreeList::record() const {
+  return {record_.substr(0, RECORD_WIDTH), 0, unit_, file_->record_number()};
+}
+
 void FreeList::fail(const std::string& message) const {
-  list_line();
-  list_line(" ERROR READING ", title_.empty() ? "A LIST OF VALUES" : trimmed(title_), ": ",
-            message);
-  list_line(" FILE: ", file_->name(), ", LINE ", ::integer(file_->record_number()), ":");
-  list_line(" ", record_.substr(0, RECORD_WIDTH));
-  UHALT();
+  const std::string title(title_.empty() ? "A LIST OF VALUES" : trimmed(title_));
+  bad_input(record(), "ERROR READING " + title + ": " + message);
 }
 
 /// Blanks and at most one comma end a value, so that two commas in a row show a value left out.

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "utilities/files.hpp"
+#include "utilities/words.hpp"
 
 class FreeList {
  public:
@@ -20,6 +21,9 @@ class FreeList {
 
   void read(float* values, std::ptrdiff_t count);
   void read(int* values, std::ptrdiff_t count);
+
+  /// The start of the record that was read last, for messages.
+  InputLine record() const;
 
  private:
   void go_to_value();

@@ -1,0 +1,85 @@
+#include "boundaries/gwf2evt7.hpp"
+
+#include <string>
+#include <vector>
+
+#include "boundaries/areal.hpp"
+#include "boundaries/evapotranspiration.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/package_records.hpp"
+#include "utilities/parameters.hpp"
+#include "utilities/words.hpp"
+
+namespace {
+
+constexpr ArealRates RATES{
+    {"EVTR", " EVAPOTRANSPIRATION RATE"}, "EVT", " Evapotranspiration parameters", "GWF2EVT7RPSS"};
+constexpr ArealArray SURFACE{"SURF", "              ET SURFACE"};
+constexpr ArealArray DEPTH{"EXDP", "        EXTINCTION DEPTH"};
+constexpr ArealArray LAYERS{"IEVT", "          ET LAYER INDEX"};
+
+/// Cells may have dried or been wetted since the last iteration.
+void choose_cells(const GRIDDATA& grid, EVTDATA& evt) {
+  if (evt.NEVTOP == highest_active) find_highest_cells(grid, evt.IEVT, true);
+}
+
+FlowLine flow_of_column(const EVTDATA& evt, int column, double head) {
+  const int i = column - 1;
+  return evapotranspiration(evt.EVTR.data()[i], evt.SURF.data()[i], evt.EXDP.data()[i], head);
+}
+
+}  // namespace
+
+void GWF2EVT7AR(int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  EVTDATA& evt = create<EVTDATA>(GRIDNUM);
+  const int unit = grid.unit_of(EVT);
+  list_line();
+  list_line(" EVT -- EVAPOTRANSPIRATION PACKAGE, VERSION 7, 5/2/2005");
+  list_line(blanks(9), "INPUT READ FROM UNIT ", integer(unit, 4));
+  InputLine line = USKIPCMT(unit);
+  evt.EVTNPAR = UPARARRNP(line);
+  evt.NEVTOP = next_package_integer(line);
+  evt.EVTCBUNIT = next_package_integer(line);
+  if (evt.NEVTOP < top_layer || evt.NEVTOP > highest_active)
+    bad_input(line, "ILLEGAL ET OPTION CODE (NEVTOP = " + std::string(integer(evt.NEVTOP, 5)) +
+                        ") -- SIMULATION ABORTING");
+  print_option(evt.NEVTOP, "EVAPOTRANSPIRATION FROM");
+  if (evt.EVTCBUNIT > 0)
+    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(evt.EVTCBUNIT, 4));
+  evt.EVTR.allocate(grid.NCOLS, grid.NROWS);
+  evt.EXDP.allocate(grid.NCOLS, grid.NROWS);
+  evt.SURF.allocate(grid.NCOLS, grid.NROWS);
+  evt.IEVT = top_layers(grid);
+  read_areal_parameters(RATES, evt.EVTNPAR, unit);
+}
+
+void GWF2EVT7RPSS(int GRIDNUM) {
+  const int unit = select<GRIDDATA>(GRIDNUM).unit_of(EVT);
+  EVTDATA& evt = select<EVTDATA>(GRIDNUM);
+  const bool reads_layers = evt.NEVTOP == given_layer;
+  const std::vector<int> flags = read_period_integers(unit, reads_layers ? 4 : 3);
+  read_areal_array(evt.SURF, SURFACE, flags[0], unit);
+  read_areal_rates(evt.EVTR, RATES, flags[1], evt.EVTNPAR, evt.EVTPRTCODE, unit);
+  read_areal_array(evt.EXDP, DEPTH, flags[2], unit);
+  if (reads_layers) read_areal_layers(evt.IEVT, LAYERS, flags[3], 1, unit);
+}
+
+void GWF2EVT7FORM(int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  EVTDATA& evt = select<EVTDATA>(GRIDNUM);
+  choose_cells(grid, evt);
+  add_evapotranspiration(grid, evt.IEVT, [&evt](int column, double head) {
+    return flow_of_column(evt, column, head);
+  });
+}
+
+void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  EVTDATA& evt = select<EVTDATA>(GRIDNUM);
+  choose_cells(grid, evt);
+  const FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
+  report_evapotranspiration(report, grid, evt.IEVT, evt.NEVTOP, [&evt](int column, double head) {
+    return flow_of_column(evt, column, head);
+  });
+}
