@@ -7,7 +7,12 @@
 #include "boundaries/gwf2chd7.hpp"
 #include "boundaries/gwf2drn7.hpp"
 #include "boundaries/gwf2drt7.hpp"
+#include "boundaries/gwf2ets7.hpp"
+#include "boundaries/gwf2evt7.hpp"
+#include "boundaries/gwf2fhb7.hpp"
 #include "boundaries/gwf2ghb7.hpp"
+#include "boundaries/gwf2rch7.hpp"
+#include "boundaries/gwf2res7.hpp"
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
 #include "driver/file_types.hpp"
@@ -65,9 +70,14 @@ void allocate_and_read() {
   if (grid.active(WEL)) GWF2WEL7AR(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7AR(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7AR(GRIDNUM);
+  if (grid.active(EVT)) GWF2EVT7AR(GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7AR(GRIDNUM);
+  if (grid.active(RCH)) GWF2RCH7AR(GRIDNUM);
+  if (grid.active(FHB)) GWF2FHB7AR(GRIDNUM);
+  if (grid.active(RES)) GWF2RES7AR(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
+  if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
 }
@@ -78,8 +88,12 @@ void start_period(int KPERIOD) {
   if (grid.active(WEL)) GWF2WEL7RP(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7RP(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7RP(GRIDNUM);
+  if (grid.active(EVT)) GWF2EVT7RPSS(GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7RP(GRIDNUM);
+  if (grid.active(RCH)) GWF2RCH7RPLL(GRIDNUM);
+  if (grid.active(RES)) GWF2RES7RP(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
+  if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
 }
 
@@ -88,6 +102,8 @@ void start_step(int KSTEP, int KPERIOD) {
   GWF2BAS7AD(KPERIOD, KSTEP, GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AD(KPERIOD, GRIDNUM);
   if (exists<FLOWDATA>(GRIDNUM)) start_dry_cells_at_bottom(KPERIOD, GRIDNUM);
+  if (grid.active(RES)) GWF2RES7AD(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(FHB)) GWF2FHB7AD(GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
            "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
@@ -103,7 +119,12 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(WEL)) GWF2WEL7FORM(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7FORM(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7FORM(GRIDNUM);
+  if (grid.active(EVT)) GWF2EVT7FORM(GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7FORM(GRIDNUM);
+  if (grid.active(RCH)) GWF2RCH7FORM(GRIDNUM);
+  if (grid.active(FHB)) GWF2FHB7FORM(GRIDNUM);
+  if (grid.active(RES)) GWF2RES7FORM(GRIDNUM);
+  if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
 }
 
@@ -158,7 +179,12 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(WEL)) GWF2WEL7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(EVT)) GWF2EVT7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(GHB)) GWF2GHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(RCH)) GWF2RCH7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(FHB)) GWF2FHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(RES)) GWF2RES7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
@@ -195,6 +221,11 @@ void release_all() {
   release<GHBDATA>(GRIDNUM);
   release<CHDDATA>(GRIDNUM);
   release<DRTDATA>(GRIDNUM);
+  release<EVTDATA>(GRIDNUM);
+  release<RCHDATA>(GRIDNUM);
+  release<FHBDATA>(GRIDNUM);
+  release<RESDATA>(GRIDNUM);
+  release<ETSDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }

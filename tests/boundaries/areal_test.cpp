@@ -1,0 +1,208 @@
+// Recharge, evapotranspiration and reservoirs.
+
+#include "boundaries/gwf2ets7.hpp"
+#include "boundaries/gwf2evt7.hpp"
+#include "boundaries/gwf2rch7.hpp"
+#include "boundaries/gwf2res7.hpp"
+#include "support.hpp"
+#include "utilities/griddata.hpp"
+
+namespace {
+
+using Values = std::vector<double>;
+
+void add_flow_and_solver(Model& model, int layers) {
+  std::string properties = "50 -888 0\n";
+  for (const char* each : {"0", "0", "1", "0", "0"})
+    properties += std::to_string(layers) + "*" + each + "\n";
+  for (int k = 0; k < layers; ++k) properties += "CONSTANT 1\nCONSTANT 1\n";
+  model.package("LPF", properties);
+  model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+}
+
+/// An array of two columns, the first without a value, and as many rows as values.
+std::string column_2(const std::vector<const char*>& values) {
+  std::string array = "INTERNAL 1 (FREE) -1\n";
+  for (const char* value : values) array += "0 " + std::string(value) + "\n";
+  return array;
+}
+
+// Each row stands alone: a specified head of 10 in column 1, and a conductance of 1 to column 2.
+// With the surface 12 and the depth 8, for example, 10 - h - 2 (1 - (12 - h) / 8) = 0.
+TEST(ArealPackages, BalanceTheFlowFromTheirNeighbours) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.rows = 13;
+  std::string ibound = "INTERNAL 1 (FREE) -1";
+  for (int row = 1; row <= grid.rows; ++row) ibound += row % 2 == 1 ? "\n-1 1" : "\n0 0";
+  grid.ibound = {ibound};
+  grid.heads = "CONSTANT 10";
+  Model model(grid);
+  add_flow_and_solver(model, 1);
+  const char* const _ = "0";
+  model.package("RCH", "1 50\n0\n" + column_2({"3", _, _, _, _, _, _, _, _, _, _, _, "-1"}));
+  model.package("EVT", "1 50\n0 0 0\n" +
+                           column_2({_, _, "5", _, "12", _, "30", _, _, _, _, _, "15"}) +
+                           column_2({_, _, "2", _, "2", _, "2", _, _, _, _, _, "9"}) +
+                           column_2({_, _, "4", _, "8", _, "8", _, _, _, _, _, "0"}));
+  // The rate falls to a fifth over the first half of the depth.
+  model.package("ETS", "1 50 0 2\n0 0 0 0 0\n" +
+                           column_2({_, _, _, _, _, _, _, _, "12", _, "16", _, _}) +
+                           column_2({_, _, _, _, _, _, _, _, "2", _, "2", _, _}) +
+                           column_2({_, _, _, _, _, _, _, _, "8", _, "8", _, _}) +
+                           "CONSTANT 0.5\nCONSTANT 0.2\n");
+  model.run_well();
+  const Values heads = model.heads(), expected = {13, 8, 8.8, 10, 12.8 / 1.4, 10.8 / 1.1, 9};
+  for (std::size_t i = 0; i < expected.size(); ++i)
+    EXPECT_NEAR(heads[4 * i + 1], expected[i], 1e-5) << "row " << 2 * i + 1;
+  EXPECT_NEAR(model.budget("RECHARGE").in, 3, 1e-5);
+  EXPECT_NEAR(model.budget("RECHARGE").out, 1, 1e-5);
+  EXPECT_NEAR(model.budget("ET").out, 2 + 1.2, 1e-4);
+  EXPECT_NEAR(model.budget("ET SEGMENTS").out, 20 - expected[4] - expected[5], 1e-4);
+  EXPECT_EQ(model.budget("ET SEGMENTS").in, 0);
+  EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+}
+
+// Columns with an active top, an inactive top, a specified head on top, and only one active cell.
+TEST(ArealPackages, ChooseOneCellOfEachColumn) {
+  ModelGrid grid;
+  grid.layers = 3;
+  grid.columns = 5;
+  grid.bottoms = {-1, -2, -3};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n1 0 -1 0 0", "INTERNAL 1 (FREE) -1\n1 1 1 0 0",
+                 "INTERNAL 1 (FREE) -1\n1 1 1 1 0"};
+  grid.heads = "CONSTANT 10";
+  const std::string layers = "INTERNAL 1 (FREE) -1\n3 1 2 3 2\n";
+  const struct {
+    std::string option, flag, layers;
+    Values expected;  // 1 where the water flows
+  } cases[] = {
+      {"1", "", "", {1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}},
+      {"2", " 0", layers, {0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0}},
+      {"3", "", "", {1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 0}},
+  };
+  for (const auto& c : cases)
+    for (const char* form : {"COMPACT BUDGET AUX\n", ""}) {
+      Model model(grid);
+      add_flow_and_solver(model, 3);
+      model.write("model.oc", form + std::string("PERIOD 1 STEP 1\nSAVE BUDGET\nPRINT BUDGET\n"));
+      model.package("RCH", c.option + " 50\n0" + c.flag + "\nCONSTANT 0.5\n" + c.layers);
+      model.package("EVT", c.option + " 50\n0 0 0" + c.flag +
+                               "\nCONSTANT 0\nCONSTANT 0.25\nCONSTANT 1\n" + c.layers);
+      model.run_well();
+      Values recharge = model.flows("RECHARGE"), evapotranspiration = model.flows("ET");
+      for (double& flow : recharge) flow /= 0.5;
+      for (double& flow : evapotranspiration) flow /= -0.25;
+      EXPECT_EQ(recharge, c.expected) << "option " << c.option << ' ' << form;
+      EXPECT_EQ(evapotranspiration, c.expected) << "option " << c.option << ' ' << form;
+    }
+}
+
+/// Stages called directly, in a grid of two cells of 2 x 3.
+class ArealInput : public Workbench {
+ protected:
+  ArealInput() {
+    GRIDDATA& grid = create<GRIDDATA>(1);
+    grid.NCOLS = 2;
+    grid.NROWS = grid.NLAYS = grid.IFREEFMT = 1;
+    for (const FileType type : {RCH, EVT, ETS, RES}) grid.FILEUNITS[std::size_t(type)] = 20;
+    grid.IBOUND.allocate(2, 1, 1);
+    grid.IBOUND(1, 1, 1) = 1;
+    grid.DELR.allocate(2);
+    grid.DELC.allocate(1);
+    grid.DELR(1) = grid.DELR(2) = 2;
+    grid.DELC(1) = 3;
+    create<PARAMDATA>(1);
+  }
+  ~ArealInput() override {
+    release<PARAMDATA>(1);
+    release<GRIDDATA>(1);
+  }
+};
+
+TEST_F(ArealInput, KeepsOrBuildsRatesInEachPeriod) {
+  open(20,
+       "# rates from parameters\nPARAMETER 2\n2 0\n"
+       "wet RCH 0.5 1 INSTANCES 2\nspring\nNONE ALL\nautumn\nNONE ALL\ndry RCH 0.25 1\nNONE ALL\n"
+       "-1 -1\n"
+       "2 0\nwet autumn\ndry\nCONSTANT 1\n"
+       "-1 -1\n"
+       "1 -1\ndry\n");
+  GWF2RCH7AR(1);
+  const RCHDATA& rch = current<RCHDATA>();
+  for (const double rate : {0.0, 0.75, 0.75, 0.25}) {
+    GWF2RCH7RPLL(1);
+    EXPECT_EQ(Values(rch.RECH.begin(), rch.RECH.end()), Values(2, 6 * rate));
+    EXPECT_EQ(rch.IRCH(2, 1), 1) << "also while no layers have been read";
+  }
+}
+
+TEST_F(ArealInput, StopsWhenItCannotBeUsed) {
+  const auto recharge = [] {
+    GWF2RCH7AR(1);
+    GWF2RCH7RPLL(1);
+  };
+  const auto evapotranspiration = [] {
+    GWF2EVT7AR(1);
+    GWF2EVT7RPSS(1);
+  };
+  const auto segments = [] {
+    GWF2ETS7ALP(1);
+    GWF2ETS7RPSS(1);
+  };
+  const auto reservoirs = [] { GWF2RES7AR(1); };
+  expect_stop("4 0\n", "ILLEGAL RECHARGE OPTION CODE (NRCHOP =     4)", recharge);
+  expect_stop("2 0\n0 0\nCONSTANT 1\nINTERNAL 1 (FREE) -1\n1 2\n",
+              "INVALID LAYER NUMBER IN IRCH FOR COLUMN   2  ROW   1  :   2", recharge);
+  expect_stop("PARAMETER 1\n1 0\np EVT 1 1\nNONE ALL\n", "Parameter type must be RCH", recharge);
+  expect_stop("0 0\n", "ILLEGAL ET OPTION CODE (NEVTOP =     0)", evapotranspiration);
+  expect_stop("PARAMETER 1\n1 0\ne EVT 1 1\nNONE ALL\n0 0 0\nCONSTANT 1\n",
+              "STOP EXECUTION (GWF2EVT7RPSS)", evapotranspiration);
+  expect_stop("3 0 0 1\n", "ILLEGAL ET OPTION CODE. SIMULATION ABORTING", segments);
+  expect_stop("1 0 0 0\n", "LEAST ONE SEGMENT", segments);
+  expect_stop("2 0 -1 1\n0 0 0 0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT -1\n",
+              "INVALID LAYER NUMBER IN IETS", segments);
+
+  const std::string one = "         1", none = "         0", two = "         2";
+  expect_stop(none + none + one + "\n", "NUMBER OF RESERVOIRS LESS THAN 1", reservoirs);
+  expect_stop(one + none + none + "\n", "ILLEGAL OPTION CODE", reservoirs);
+  const std::string bed = "CONSTANT 0\nCONSTANT 1\nCONSTANT 0\n";
+  expect_stop(two + none + one + "\nCONSTANT 1\n", "NO ACTIVE CELLS FOUND FOR RESERVOIR  2",
+              reservoirs);
+  expect_stop(one + none + two + "\nCONSTANT 1\nCONSTANT 2\n", "INVALID LAYER NUMBER IN RESLAY",
+              reservoirs);
+  expect_stop(one + none + one + "\nCONSTANT 1\n" + bed,
+              "BED THICKNESS IS NOT ABOVE 0 IN COLUMN   1  ROW   1", reservoirs);
+}
+
+// Rows as above, with a reservoir over column 2. Its bed conducts 0.5 x 1 / 0.25 = 2, its stage
+// rises from 10 to 14 within two time steps, and a period of no length keeps the last stage.
+TEST(Reservoirs, LeakThroughTheirBeds) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.rows = 5;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1\n0 0\n-1 1\n0 0\n-1 1"};
+  grid.heads = "CONSTANT 10";
+  grid.periods = {"8 2 1 SS", "0 1 1 SS"};
+  Model model(grid);
+  add_flow_and_solver(model, 1);
+  const std::string one = "         1", fifty = "        50", two = "         2";
+  model.package("RES", one + fifty + one + one + two + "\nCONSTANT 1\n" +
+                           column_2({"9", "0", "12.5", "0", "11.75"}) +
+                           "CONSTANT 0.5\nCONSTANT 0.25\n" + "      10.0      14.0\n" +
+                           "       3.0      14.0\n");
+  model.run_well();
+  // 10 - h + 2 (stage - h) = 0, or 10 - h + 2 (stage - 11.5) = 0 above a bed bottom of 11.5.
+  const Values expected[] = {{34.0 / 3, 10, 11}, {38.0 / 3, 38.0 / 3, 38.0 / 3}};
+  const std::vector<SavedRecord> heads = model.saved_heads();
+  ASSERT_EQ(heads.size(), 3U);
+  for (std::size_t step = 0; step < 3; ++step)
+    for (std::size_t row = 0; row < 3; ++row)
+      EXPECT_NEAR(heads[step].values[4 * row + 1], expected[std::min<std::size_t>(step, 1)][row],
+                  1e-5)
+          << "step " << step << " row " << 2 * row + 1;
+  EXPECT_NEAR(model.budget("RESERV. LEAKAGE").in, 8, 1e-4);
+  EXPECT_NEAR(model.flows("RESERV. LEAKAGE")[5], 8.0 / 3, 1e-5);
+}
+
+}  // namespace
