@@ -13,7 +13,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {SIP, "SIP", false},    {DE4, "DE4", false},    {PCG, "PCG", true},    {GMG, "GMG", false},
     {WEL, "WEL", true},    {DRN, "DRN", true},    {RIV, "RIV", true},    {GHB, "GHB", true},
     {CHD, "CHD", true},    {DRT, "DRT", true},    {FHB, "FHB", true},    {RCH, "RCH", true},
-    {EVT, "EVT", true},    {ETS, "ETS", true},    {RES, "RES", true},    {MNW1, "MNW1", false},
+    {EVT, "EVT", true},    {ETS, "ETS", true},    {RES, "RES", true},    {MNW1, "MNW1", true},
     {SFR, "SFR", false},    {STR, "STR", false},    {LAK, "LAK", false},    {GAGE, "GAGE", false},
     {UZF, "UZF", false},    {ZOR, "ZOR", false},
     {IBS, "IBS", false},    {SUB, "SUB", false},    {SWT, "SWT", false},

@@ -11,6 +11,7 @@
 #include "boundaries/gwf2evt7.hpp"
 #include "boundaries/gwf2fhb7.hpp"
 #include "boundaries/gwf2ghb7.hpp"
+#include "boundaries/gwf2mnw17.hpp"
 #include "boundaries/gwf2rch7.hpp"
 #include "boundaries/gwf2res7.hpp"
 #include "boundaries/gwf2riv7.hpp"
@@ -61,7 +62,7 @@ void check_flow_and_solver(const GRIDDATA& grid) {
     stop_run("THE NAME FILE GIVES THE SOLVER", solvers, " BUT NO FLOW PACKAGE (BCF6, LPF OR ZAR2)");
 }
 
-void allocate_and_read() {
+void allocate_and_read(const std::string& NAMEFILE) {
   GWF2BAS7AR(OPENCLOSE_UNIT, GRIDNUM);
   const GRIDDATA& grid = current<GRIDDATA>();
   check_flow_and_solver(grid);
@@ -80,6 +81,7 @@ void allocate_and_read() {
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
+  if (grid.active(MNW1)) GWF2MNW17AR(NAMEFILE, GRIDNUM);
 }
 
 void start_period(int KPERIOD) {
@@ -95,6 +97,7 @@ void start_period(int KPERIOD) {
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
+  if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
 }
 
 void start_step(int KSTEP, int KPERIOD) {
@@ -104,6 +107,7 @@ void start_step(int KSTEP, int KPERIOD) {
   if (exists<FLOWDATA>(GRIDNUM)) start_dry_cells_at_bottom(KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7AD(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AD(GRIDNUM);
+  if (grid.active(MNW1)) GWF2MNW17AD(GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
            "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
@@ -126,6 +130,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(RES)) GWF2RES7FORM(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
+  if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
 }
 
 /// The iteration has converged when every solver says so.
@@ -186,6 +191,7 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(RES)) GWF2RES7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
 void finish_step(int KSTEP, int KPERIOD, bool converged) {
@@ -210,6 +216,11 @@ bool run_periods() {
   return true;
 }
 
+/// Writes what needs the whole run.
+void finish_run() {
+  if (current<GRIDDATA>().active(MNW1)) GWF2MNW17END(GRIDNUM);
+}
+
 void release_all() {
   release<BCFDATA>(GRIDNUM);
   release<LPFDATA>(GRIDNUM);
@@ -227,6 +238,7 @@ void release_all() {
   release<RESDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
+  release<MNWDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }
 
@@ -238,8 +250,9 @@ bool GWF2MAIN(const std::string& argument) {
   open_input(OPENCLOSE_UNIT, NAMEFILE);
   put_line(CONSOLE, " Using NAME file: ", NAMEFILE, " ");
   const Instant start = start_clock();
-  allocate_and_read();
+  allocate_and_read(NAMEFILE);
   const bool converged = run_periods();
+  if (converged) finish_run();
   GWF2CLOCK(start);
   flush_files();
   release_all();

@@ -1,0 +1,114 @@
+// Multi-node wells. A well may be open to several cells and has one water level. What it takes from
+// each cell follows from that level, the cell's head and the resistance between them. A limit on
+// the level and cut-offs hold its rate down.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "flow/transmissivity.hpp"
+#include "utilities/array.hpp"
+#include "utilities/griddata.hpp"
+#include "utilities/words.hpp"
+
+/// A well open to one cell; a row of the node table. Rates are positive into the aquifer.
+struct WellNode {
+  int cell;   ///< number of its cell
+  int well;   ///< number of its well, from 1
+  int group;  ///< nodes of one group share an average water quality
+  double rate;
+  double loss_rate;        ///< the mean of the last rates; the well loss follows it
+  double quality;          ///< water quality, negative for none
+  double quality_average;  ///< of what its group withdraws
+  double radius;           ///< 0 for none; negative: minus the conductance itself
+  double skin;
+  double loss;         ///< coefficient of the nonlinear well loss
+  double conductance;  ///< between the cell and the well
+};
+
+/// The nodes that share a water level: rows first to last of the node table.
+struct MultiNodeWell {
+  int first = 0, last = 0;
+  std::string site = "NO-PRINT";
+  double period_desired = 0;  ///< rate asked for in the stress period
+  double desired = 0;         ///< rate asked for now: 0 while a cut-off holds
+  double limit = 0;           ///< the level that withdrawals stop above and injections below
+  double reference = 0;       ///< the elevation that drawdowns are counted from
+  double level = 1E31;        ///< water level; 1E31 while there is none
+  bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
+  double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
+  double switch_on = 0;       ///< and starts again when more than this part can
+};
+
+/// A line of the package's file. Keywords are looked for in the capitals.
+struct WellLine {
+  InputLine read;
+  std::string capitals;
+};
+
+/// Where the package reads its next line: in its own file, or in one that a line sent it to.
+struct WellInput {
+  int unit = 0;
+  bool redirected = false;
+  std::optional<WellLine> kept;  ///< a line that is to be read again
+};
+
+/// A text file with results.
+struct WellOutput {
+  int unit = 0;  ///< 0 when it was not asked for
+  bool every_step = false;
+};
+
+struct MNWDATA {
+  int NMNWNODE = 0;     ///< rows of MNWTAB in use
+  int MXMNW = 0;        ///< rows that it has
+  int IMNWCB = 0;       ///< unit of the cell-by-cell records; negative: nodes are listed instead
+  int MNWREFSP = 1;     ///< the last stress period that renews the reference heads
+  int MNWNOPRT = 0;     ///< not 0: the node table is not printed
+  int MNWITMAX = 9999;  ///< from this outer iteration on every rate is held
+  double PLOSS = 0;     ///< exponent of the well loss
+  double HREFMAX = 0;   ///< largest size of a reference head
+  std::string MNWPREFIX = "OUTput_MNW";  ///< of the file names of the time series
+  Array1<WellNode> MNWTAB;
+  Array3<double> MNWREFHD;  ///< default reference elevation of each cell
+
+  std::vector<MultiNodeWell> wells;
+  WellInput input;
+  WellOutput rates_file, nodes_file, wells_file;  ///< "WEL1", "BYNODE" and "QSUM"
+  std::map<std::string, std::string> series;      ///< of each site, for a file of its own
+
+  View1<WellNode> nodes() const { return {MNWTAB.data(), {Range(NMNWNODE)}}; }
+  View1<WellNode> nodes_of(const MultiNodeWell& well) const {
+    return {&MNWTAB(well.first), {Range(well.first, well.last)}};
+  }
+  const MultiNodeWell& well_of(const WellNode& node) const {
+    return wells[std::size_t(node.well - 1)];
+  }
+};
+
+void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM);
+/// Reads the wells of a stress period.
+void GWF2MNW17RP(int KPERIOD, int GRIDNUM);
+/// Switches wells off and on at the start of a time step.
+void GWF2MNW17AD(int GRIDNUM);
+void GWF2MNW17FORM(int KITERNO, int GRIDNUM);
+void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
+/// Writes the time series of each site after a complete run.
+void GWF2MNW17END(int GRIDNUM);
+
+// --- Steps that the package's files share ---
+
+/// The flow between a cell and the well for each unit of head difference.
+double cell_to_well_conductance(const WellNode& node, const Transmissivity& transmissivity,
+                                double width, double height, double loss_exponent);
+/// Forms the conductances of all nodes that are not in no-flow cells.
+void update_conductances(MNWDATA& mnw, const GRIDDATA& grid);
+/// Works out the rates of wells at a fixed level from the heads that were found with it.
+void take_solved_rates(MNWDATA& mnw, const GRIDDATA& grid);
+/// Writes the first lines of the result files.
+void start_result_files(const MNWDATA& mnw);
+/// Names the wells in the result files before the run begins.
+void list_sites(MNWDATA& mnw, const BASDATA& bas);

@@ -1,0 +1,257 @@
+#include <cmath>
+#include <sstream>
+
+#include "boundaries/gwf2mnw17.hpp"
+#include "support.hpp"
+
+namespace {
+
+constexpr double PI = 3.14159265358979;
+
+TEST(CellToWellConductance, FollowsTheFormula) {
+  // Cells of 100 x 100: the head of an isotropic cell is that at a radius of 0.28 x 100 / sqrt(2).
+  // The anisotropic cell has qy = 2, so that r0 = 0.28 sqrt(200^2 + 50^2) / 2.5.
+  const double r0 = 28 / std::sqrt(2.0), anisotropic_r0 = 28 * std::sqrt(4.25) / 2.5;
+  const struct {
+    const char* what;
+    double along_rows, along_columns, radius, skin, loss, rate, exponent, resistance;
+  } CASES[] = {
+      {"radius", 50, 50, 0.1, 0, 0, -100, 0, std::log(r0 / 0.1) / (2 * PI * 50)},
+      {"skin", 50, 50, 0.1, 3, 0, -100, 0, (std::log(r0 / 0.1) + 3) / (2 * PI * 50)},
+      {"anisotropy", 10, 160, 0.1, 0, 0, 0, 0, std::log(anisotropic_r0 / 0.1) / (2 * PI * 40)},
+      {"well loss", 50, 50, 0.1, 3, 0.001, -100, 2, std::log(r0 / 0.1) / (2 * PI * 50) + 3 + 0.1},
+      {"no radius", 50, 50, 0, 3, 0, 0, 0, 1 / 50E3},
+      {"radius beyond the cell", 50, 50, 20, 0, 0, 0, 0, 1 / 50E3},
+      {"given conductance", 50, 50, -7, 3, 0, 0, 0, 1 / 7.0},
+  };
+  for (const auto& c : CASES) {
+    WellNode node{};
+    node.radius = c.radius;
+    node.skin = c.skin;
+    node.loss = c.loss;
+    node.loss_rate = std::fabs(c.rate);
+    const double conductance =
+        cell_to_well_conductance(node, {c.along_rows, c.along_columns}, 100, 100, c.exponent);
+    EXPECT_NEAR(conductance * c.resistance, 1, 1E-12) << c.what;
+  }
+  EXPECT_EQ(cell_to_well_conductance({}, {}, 100, 100, 0), 0);
+}
+
+/// One active cell in each of two layers, both with a node of the well. Layer 1 lies between heads
+/// of 80 and 60, layer 2 beside a head of 80.
+class TwoLayers {
+ public:
+  static constexpr double T1 = 500, T2 = 50, BETWEEN = 0.2;
+  double C1, C2;  ///< between the cells and the well
+
+  struct Rates {
+    double upper, lower;
+  };
+  /// The rates at a water level in the well, from the balance of both cells:
+  ///   T1 (80 - h1) + T1 (60 - h1) + BETWEEN (h2 - h1) + C1 (level - h1) = 0
+  ///   T2 (80 - h2) + BETWEEN (h1 - h2) + C2 (level - h2) = 0
+  Rates rates_at(double level) const {
+    const double a = 2 * T1 + BETWEEN + C1, b = T2 + BETWEEN + C2;
+    const double p = 140 * T1 + C1 * level, q = 80 * T2 + C2 * level;
+    const double determinant = a * b - BETWEEN * BETWEEN;
+    const double h1 = (p * b + q * BETWEEN) / determinant;
+    const double h2 = (q * a + p * BETWEEN) / determinant;
+    return {C1 * (level - h1), C2 * (level - h2)};
+  }
+  /// The total rate grows in proportion to the level.
+  double level_for(double rate) const {
+    const auto total = [this](double level) {
+      const Rates rates = rates_at(level);
+      return rates.upper + rates.lower;
+    };
+    return (rate - total(0)) / (total(1) - total(0));
+  }
+};
+
+std::string two_layer_lpf() {
+  return "0 -888 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 10\nCONSTANT 0.001\nCONSTANT 1\n"
+         "CONSTANT 0.001\n";
+}
+
+/// A model of these two layers with the input of its wells.
+class WellModel : public Model {
+ public:
+  explicit WellModel(const std::string& wells,
+                     const std::vector<std::string>& periods = {"1 1 1 SS"})
+      : Model(grid(periods)) {
+    package("LPF", two_layer_lpf());
+    package("PCG", "50 50 1\n1E-5 1E-2 1 2 0 0 1\n");
+    package("MNW1", wells);
+  }
+
+  struct NodeLine {
+    std::string site;
+    double row, cell, time, rate, level, head, quality;
+  };
+  /// The lines of the file about nodes that hold results.
+  std::vector<NodeLine> node_lines() const {
+    std::vector<NodeLine> lines;
+    std::istringstream file(read("nodes"));
+    for (std::string line; std::getline(file, line);) {
+      std::istringstream words(line);
+      NodeLine node;
+      if (words >> node.site >> node.row >> node.cell >> node.time >> node.rate >> node.level >>
+          node.head >> node.quality)
+        lines.push_back(node);
+    }
+    return lines;
+  }
+
+ private:
+  static ModelGrid grid(const std::vector<std::string>& periods) {
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.columns = 3;
+    grid.delr = grid.delc = 100;
+    grid.top = 100;
+    grid.bottoms = {50, 0};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 -1", "INTERNAL 1 (FREE) -1\n-1 1 0"};
+    grid.heads = "INTERNAL 1 (FREE) -1\n80 80 60";
+    grid.periods = periods;
+    return grid;
+  }
+};
+
+TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
+  const double R = 28 / std::sqrt(2.0);
+  const TwoLayers layers{2 * PI * 500 / std::log(R / 0.1), 2 * PI * 50 / std::log(R / 0.2)};
+  const struct {
+    const char *what, *records;
+    double level;
+  } CASES[] = {
+      {"withdrawal", "1 1 2 -400 -1 0.1\n2 1 2 -600 -1 0.2 MN\n", layers.level_for(-1000)},
+      {"injection", "1 1 2 1000 -1 0.1\n2 1 2 0 -1 0.2 MN\n", layers.level_for(1000)},
+      {"flow between the layers", "1 1 2 0 -1 0.1\n2 1 2 0 -1 0.2 MN\n", layers.level_for(0)},
+      {"withdrawal down to a limit", "1 1 2 -9000 -1 0.1 0 55\n2 1 2 0 -1 0.2 MN\n", 55},
+      {"the same as a drawdown", "1 1 2 0 -1 0.1 0 7 62 DD\n2 1 2 -9000 -1 0.2 MN\n", 55},
+      {"injection up to a limit", "1 1 2 9000 -1 0.1 0 90\n2 1 2 0 -1 0.2 MN\n", 90},
+      {"limit beyond all heads", "1 1 2 -9000 -1 0.1 0 85\n2 1 2 0 -1 0.2 MN\n",
+       layers.level_for(0)},
+  };
+  for (const auto& c : CASES) {
+    SCOPED_TRACE(c.what);
+    WellModel model("2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n" + std::string(c.records));
+    model.run_well();
+    const TwoLayers::Rates rates = layers.rates_at(c.level);
+    const std::vector<double> flows = model.flows("MNW");
+    EXPECT_NEAR(flows[1], rates.upper, 0.01);
+    EXPECT_NEAR(flows[4], rates.lower, 0.01);
+    EXPECT_NEAR(model.node_lines().at(1).level, c.level, 1E-4);
+    EXPECT_NEAR(model.budget("MNW").in - model.budget("MNW").out, rates.upper + rates.lower, 0.01);
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+  }
+}
+
+TEST(MultiNodeWells, StopAndStartWithTheirCutOffs) {
+  const double R = 28 / std::sqrt(2.0);
+  const TwoLayers layers{2 * PI * 500 / std::log(R / 0.1), 2 * PI * 50 / std::log(R / 0.2)};
+  // At a limit of 55 the well has 70 % of its rate, and 118 % once the heads have recovered.
+  WellModel model(
+      "2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n"
+      "1 1 2 -9000 -1 0.1 0 55 %CUT:80 110\n2 1 2 0 -1 0.2 MN\n-1\n",
+      {"1 3 1 SS", "1 1 1 SS"});
+  model.run_well();
+  const auto lines = model.node_lines();
+  ASSERT_EQ(lines.size(), 8U);
+  const TwoLayers::Rates limited = layers.rates_at(55);
+  const TwoLayers::Rates resting = layers.rates_at(layers.level_for(0));
+  for (std::size_t step = 0; step < 4; ++step) {
+    const TwoLayers::Rates& rates = step % 2 == 0 ? limited : resting;
+    EXPECT_NEAR(lines[2 * step].rate, rates.upper, 0.01) << step;
+    EXPECT_NEAR(lines[2 * step + 1].rate, rates.lower, 0.01) << step;
+  }
+}
+
+TEST(MultiNodeWells, SettleWithAStrongWellLoss) {
+  // At the limit the head's distance from it is (resistance + loss x rate^2) x rate.
+  WellModel model(
+      "1 50 0\nNONLINEAR: 3\nFILE:nodes BYNODE 61 ALLTIME\n1\n"
+      "1 1 2 -9000 -1 0.1 0 55 60 CP:1E-8\n");
+  model.run_well();
+  const auto node = model.node_lines().at(0);
+  const double resistance = std::log(28 / std::sqrt(2.0) / 0.1) / (2 * PI * 500);
+  EXPECT_NEAR(node.level, 55, 1E-6);
+  EXPECT_NEAR(node.level - node.head, (resistance + 1E-8 * node.rate * node.rate) * node.rate,
+              1E-3);
+}
+
+TEST(MultiNodeWells, CountWhatActiveCellsReceive) {
+  // The first well stands in a specified head. The second one is open to a no-flow cell on its way.
+  ModelGrid grid;
+  grid.layers = grid.columns = 3;
+  grid.bottoms = {-1, -2, -3};
+  const std::string open = "INTERNAL 1 (FREE) -1\n-1 1 -1",
+                    closed = "INTERNAL 1 (FREE) -1\n-1 0 -1";
+  grid.ibound = {open, closed, open};
+  Model model(grid);
+  model.package("LPF", "0 -888 0\n0 0 0\n0 0 0\n1 1 1\n0 0 0\n0 0 0\n" +
+                           std::string("CONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n"
+                                       "CONSTANT 1\nCONSTANT 1\n"));
+  model.package("PCG", "50 50 1\n1E-5 1E-3 1 2 0 0 1\n");
+  model.package("MNW1",
+                "4 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n3\n1 1 1 -7\n"
+                "1 1 2 -1 -1 0.1\n3 1 2 0 -1 0.1 MULTI\n");
+  model.run_well();
+  const std::vector<double> expected = {0, -0.5, 0, 0, 0, 0, 0, -0.5, 0},
+                            flows = model.flows("MNW");
+  for (std::size_t i = 0; i < flows.size(); ++i) EXPECT_NEAR(flows[i], expected[i], 1E-5) << i;
+  EXPECT_NEAR(model.budget("MNW").out, 1, 1E-4);
+  EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+  const std::string nodes = model.read("nodes");
+  EXPECT_NE(nodes.find("       1       1  1.0000000     -7.0000000 "), std::string::npos);
+  EXPECT_EQ(nodes.find("       3       5  1.0000000 "), std::string::npos);
+}
+
+TEST(MultiNodeWells, WriteResultFilesAndASeriesForEachSite) {
+  WellModel model(
+      "4 -1 0\nSKIN\nPREFIX:wells\nFILE:rates WEL1 60\nFILE:nodes BYNODE 61\nFILE:sums QSUM 62\n4\n"
+      "1 1 2 -100 1 -500 0 0 0 7 SITE:5N/3\n1 1 2 -300 2 -500 0 0 0 7 SITE:5N_3\n"
+      "1 1 2 -3000 4 -500 SITE:deep\n2 1 2 0 -1 -500 MN\n",
+      {"2 2 1 SS"});
+  model.run_well();
+
+  const auto lines = model.node_lines();
+  ASSERT_EQ(lines.size(), 8U);
+  EXPECT_EQ(lines[0].quality, 1.75);  // (100 x 1 + 300 x 2) / 400
+  EXPECT_EQ(lines[1].quality, 1.75);
+  EXPECT_EQ(lines[2].quality, 4);
+  EXPECT_EQ(lines[3].quality, -1);
+
+  // Readers of fixed columns find the rates of the last time step in columns 31 to 40.
+  std::istringstream rates(model.read("rates"));
+  std::string line;
+  std::getline(rates, line);
+  std::getline(rates, line);
+  EXPECT_EQ(std::stoi(line), 4);
+  for (std::size_t i = 4; i < 8; ++i) {
+    std::getline(rates, line);
+    EXPECT_NEAR(std::stod(line.substr(30, 10)), lines[i].rate, 1E-3 * std::fabs(lines[i].rate));
+  }
+  EXPECT_FALSE(std::getline(rates, line));
+
+  const auto values = [&model](const std::string& site) {
+    std::istringstream series(model.read("wells." + site + ".txt"));
+    std::string heading;
+    std::getline(series, heading);
+    std::vector<double> numbers;
+    for (double number = 0; series >> number;) numbers.push_back(number);
+    return numbers;
+  };
+  const std::vector<double> first = values("5N_3_2"), second = values("5N_3"),
+                            deep = values("deep");
+  EXPECT_EQ(first, (std::vector<double>{0, 0, 0, 0, 1, -100, lines[0].level, 1.75, 2, -100,
+                                        lines[4].level, 1.75}));
+  EXPECT_EQ(second[5], -300);
+  const std::vector<double> last = {2,     -3000, lines[6].level, 4,
+                                    -3000, 0,     lines[6].rate,  lines[7].rate};
+  ASSERT_EQ(deep.size(), 3 * last.size());
+  for (std::size_t i = 0; i < last.size(); ++i) EXPECT_NEAR(deep[16 + i], last[i], 1E-4) << i;
+  EXPECT_NE(model.listing().find("deep                            3     4"), std::string::npos);
+}
+
+}  // namespace
