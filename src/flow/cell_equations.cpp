@@ -35,11 +35,12 @@ void add_storage(const CellRow& cells, const float* storage, float per_time) {
 }
 
 /// Storage that switches at the cell's top.
-void add_storage(const CellRow& cells, const float* storage, const float* drainage,
+void add_storage(const CellRow& cells, const float* storage, const float* storage_below_top,
                  float per_time) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
     const bool active = cells.IBOUND[i] > 0;
-    const float top = cells.top[i], full = storage[i] * per_time, part = drainage[i] * per_time;
+    const float top = cells.top[i], full = storage[i] * per_time,
+                part = storage_below_top[i] * per_time;
     const float before = cells.HPREV[i] > top ? full : part;
     const float now = float(cells.head[i]) > top ? full : part;
     const float rhs = cells.CELLRHS[i] - before * (cells.HPREV[i] - top) - now * top;
@@ -73,8 +74,9 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
     for (int r = 1; r <= grid.NROWS; ++r) {
       const int k = layer.number;
       const CellRow cells = cells_of_row(grid, k, r);
-      if (transient && layer.drainage.data() != nullptr)
-        add_storage(cells, layer.storage.slice(r).data(), layer.drainage.slice(r).data(), per_time);
+      if (transient && !layer.storage_below_top.empty())
+        add_storage(cells, layer.storage.slice(r).data(), layer.storage_below_top.slice(r).data(),
+                    per_time);
       else if (transient)
         add_storage(cells, layer.storage.slice(r).data(), per_time);
       if (k > 1 && layer.free_fall)

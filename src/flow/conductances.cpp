@@ -75,7 +75,7 @@ float face(const Side& a, const Side& b, float width) {
 void along_columns(const FlowLayer& layer, View2<const float> conductivity, int row,
                    std::vector<float>& result) {
   const float* K = conductivity.slice(row).data();
-  const float* ratio = layer.anisotropy.data() ? layer.anisotropy.slice(row).data() : nullptr;
+  const float* ratio = !layer.anisotropy.empty() ? layer.anisotropy.slice(row).data() : nullptr;
   for (std::size_t c = 0; c < result.size(); ++c)
     result[c] = K[c] * (ratio ? ratio[c] : layer.layer_anisotropy);
 }

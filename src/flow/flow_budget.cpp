@@ -16,8 +16,8 @@ float storage_flow(const GRIDDATA& grid, const FlowLayer& layer, int c, int r, f
   const int k = layer.number;
   const float before = grid.HPREV(c, r, k), now = float(grid.HNEW(c, r, k));
   const float full = layer.storage(c, r) * per_time;
-  if (layer.drainage.data() == nullptr) return full * before - full * now;
-  const float top = grid.top(k)(c, r), part = layer.drainage(c, r) * per_time;
+  if (layer.storage_below_top.empty()) return full * before - full * now;
+  const float top = grid.top(k)(c, r), part = layer.storage_below_top(c, r) * per_time;
   const float S_before = before > top ? full : part, S_now = now > top ? full : part;
   return S_before * (before - top) + S_now * top - S_now * now;
 }
@@ -94,9 +94,12 @@ void report_face_flows(int KSTEP, int KPERIOD, int GRIDNUM) {
   const auto save = [&](Face face, const char* text) {
     FlowReport report(text, flow.budget_unit, KSTEP, KPERIOD, CompactForm::cells);
     if (!report.has_array()) return;
-    for (int n = 1; n <= grid.NCELLS; ++n)
-      report.add_to_array(
-          n, double(flow_through(face, grid.cell_at(n), grid, flow, between_specified_heads)));
+    int n = 0;
+    for (int k = 1; k <= grid.NLAYS; ++k)
+      for (int r = 1; r <= grid.NROWS; ++r)
+        for (int c = 1; c <= grid.NCOLS; ++c)
+          report.add_to_array(
+              ++n, double(flow_through(face, {k, r, c}, grid, flow, between_specified_heads)));
     report.save_array();
   };
   if (grid.NCOLS > 1) save(Face::right, "FLOW RIGHT FACE ");

@@ -18,12 +18,12 @@ struct FlowLayer {
   View2<float> anisotropy;     ///< of each cell; empty when the layer has one value
   float layer_anisotropy = 1;  ///< conductivity along columns over that along rows
   View2<float> storage;        ///< volume released by a cell for a unit fall in head
-  View2<float> drainage;       ///< the same below the cell's top; empty if it never changes
-  View2<float> WETDRY;         ///< wetting threshold; empty when dry cells stay dry
+  View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
+  View2<float> WETDRY;             ///< wetting threshold; empty when dry cells stay dry
 
   /// Conductivity along columns over that along rows.
   float column_ratio(int column, int row) const {
-    return anisotropy.data() == nullptr ? layer_anisotropy : anisotropy(column, row);
+    return anisotropy.empty() ? layer_anisotropy : anisotropy(column, row);
   }
 };
 

@@ -117,7 +117,7 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
     }
     if (switches_storage(type)) {
       layer.free_fall = true;
-      if (grid.ITRANSIENT != 0) layer.drainage = bcf.SECSTOR.slice(++switching);
+      if (grid.ITRANSIENT != 0) layer.storage_below_top = bcf.SECSTOR.slice(++switching);
     }
     grid.LAYTHEAD(k) = int(follows_head(type));
     grid.LAYSHEAD(k) = int(switches_storage(type));
@@ -133,7 +133,7 @@ void read_properties(int unit, GRIDDATA& grid, const FLOWDATA& flow) {
       UREADR2D(array, title, k, unit);
     };
     const auto read_storage = [&](View2<float> array, std::string_view title) {
-      if (array.data() == nullptr) return;
+      if (array.empty()) return;
       read(array, title);
       multiply_by_area(grid, array);
     };
@@ -146,8 +146,8 @@ void read_properties(int unit, GRIDDATA& grid, const FLOWDATA& flow) {
       read(grid.CONDVERT.slice(k), "VERT HYD COND /THICKNESS");
       multiply_by_area(grid, grid.CONDVERT.slice(k));
     }
-    read_storage(layer.drainage, "  SECONDARY STORAGE COEF");
-    if (layer.WETDRY.data() != nullptr) read(layer.WETDRY, "        WETDRY PARAMETER");
+    read_storage(layer.storage_below_top, "  SECONDARY STORAGE COEF");
+    if (!layer.WETDRY.empty()) read(layer.WETDRY, "        WETDRY PARAMETER");
   }
 }
 
@@ -175,7 +175,7 @@ void eliminate_closed_cells(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDATA& 
     const View2<const float> horizontal = layer.rebuilt ? layer.conductivity : grid.BUFF.slice(k);
     for (int r = 1; r <= grid.NROWS; ++r)
       for (int c = 1; c <= grid.NCOLS; ++c) {
-        const bool wettable = layer.WETDRY.data() != nullptr && layer.WETDRY(c, r) != 0;
+        const bool wettable = !layer.WETDRY.empty() && layer.WETDRY(c, r) != 0;
         const View3<const float> vertical = wettable ? bcf.VLEAKWET : grid.CONDVERT;
         if (!may_hold_water(grid, layer, c, r) || horizontal(c, r) > 0 ||
             (k < grid.NLAYS && vertical(c, r, k) > 0) || (k > 1 && vertical(c, r, k - 1) > 0))

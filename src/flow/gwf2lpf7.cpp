@@ -104,7 +104,7 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row
     case HalfCell::saturated:
       return add([=](auto c) { return std::min(head[c], double(top[c])); });
     case HalfCell::none_if_falling:
-      return add([=](auto c) { return double(head[c] < double(top[c]) ? bottom[c] : top[c]); });
+      return add([=](auto c) { return double(float(head[c]) < top[c] ? bottom[c] : top[c]); });
   }
 }
 

@@ -170,8 +170,9 @@ void allocate_properties(const GRIDDATA& grid, const LayerCounts& counts, LPFDAT
 void check_vertical_layers(int slot, const std::string& type, const GRIDDATA& grid,
                            const LPFDATA& lpf) {
   const PARAMDATA& parameters = current<PARAMDATA>();
-  for (int cluster = parameters.PARLOC(1, slot); cluster <= parameters.PARLOC(2, slot); ++cluster) {
-    const int k = parameters.CLUSTERS(1, cluster);
+  for (int cluster = parameters.PARLOC(parameter_first, slot);
+       cluster <= parameters.PARLOC(parameter_last, slot); ++cluster) {
+    const int k = parameters.CLUSTERS(cluster_layer, cluster);
     if (k < 1 || k > grid.NLAYS || (lpf.LAYVKA(k) == 0) == (type == "VK")) continue;
     list_line();
     list_line(" LAYVKA entered for layer ", integer(k, 3), " is: ", integer(lpf.LAYVKA(k), 3),
@@ -187,13 +188,13 @@ void check_vertical_layers(int slot, const std::string& type, const GRIDDATA& gr
 
 /// Reads the parameter definitions and returns their types.
 TypeNames read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDATA& lpf) {
+  const TypeNames known{"HK", "HANI", "VK", "VANI", "SS", "SY", "VKCB"};
   TypeNames types;
   if (count <= 0) return types;
   list_line();
   list_line(" PARAMETERS DEFINED IN THE LPF PACKAGE");
   for (int n = 1; n <= count; ++n) {
     const auto [slot, type] = UPARARRRP(unit, true, false, -1);
-    const TypeNames known{"HK", "HANI", "VK", "VANI", "SS", "SY", "VKCB"};
     if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: " + type);
     if (type == "HANI" &&
         std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; })) {
@@ -269,7 +270,8 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
     else
       layer.anisotropy = lpf.HANI.slice(int(-lpf.CHANI(k)));
     if (grid.ITRANSIENT != 0) layer.storage = lpf.PRIMSTOR.slice(k);
-    if (grid.ITRANSIENT != 0 && convertible != 0) layer.drainage = lpf.SECSTOR.slice(convertible);
+    if (grid.ITRANSIENT != 0 && convertible != 0)
+      layer.storage_below_top = lpf.SECSTOR.slice(convertible);
     if (lpf.LAYWET(k) != 0) layer.WETDRY = lpf.WETDRY.slice(lpf.LAYWET(k));
   }
 }

@@ -17,11 +17,11 @@ void multiply_by_area(const GRIDDATA& grid, View2<float> storage) {
 
 bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
   return grid.IBOUND(column, row, layer.number) != 0 ||
-         (layer.WETDRY.data() != nullptr && layer.WETDRY(column, row) != 0);
+         (!layer.WETDRY.empty() && layer.WETDRY(column, row) != 0);
 }
 
 void eliminate_cell(GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
   grid.IBOUND(column, row, layer.number) = 0;
   grid.HNEW(column, row, layer.number) = double(current<BASDATA>().HNOFLO);
-  if (layer.WETDRY.data() != nullptr) layer.WETDRY(column, row) = 0;
+  if (!layer.WETDRY.empty()) layer.WETDRY(column, row) = 0;
 }

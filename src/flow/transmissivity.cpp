@@ -38,7 +38,7 @@ Transmissivity cell_transmissivity(const GRIDDATA& grid, const Cell& cell) {
   const auto [k, r, c] = cell;
   const FlowLayer& layer = current<FLOWDATA>().layer(k);
   if (grid.IBOUND(c, r, k) == 0) return {};
-  if (layer.conductivity.data() == nullptr) return from_conductances(grid, cell);
+  if (layer.conductivity.empty()) return from_conductances(grid, cell);
   const double head = grid.HNEW(c, r, k), top = double(grid.top(k)(c, r));
   double surface = top;
   if (grid.LAYTHEAD(k) != 0) surface = layer.open_top ? head : std::min(head, top);

@@ -21,7 +21,7 @@ bool form_below(Surface surface, View2<const int> IBOUND, View2<const float> bot
   for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
     const float wet = surface(i) - low[i];
     const bool active = status[i] != 0;
-    without_water |= int(active) & int(!(wet > 0));
+    without_water |= int(active) & int(wet <= 0);
     result[i] = active ? wet : 0;
   }
   return without_water != 0;
@@ -43,7 +43,7 @@ bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top, boo
 }
 
 bool CellConversions::wetting_is_due() const {
-  return layer_.WETDRY.data() != nullptr && now_.KITERNO % flow_.IWETINTVL == 0;
+  return !layer_.WETDRY.empty() && now_.KITERNO % flow_.IWETINTVL == 0;
 }
 
 bool CellConversions::wet(int column, int row) {

@@ -60,6 +60,8 @@ class View {
   /// All values in storage order, numbered from 1: those of a grid by cell number.
   View<T, 1> flat() const { return {data_, {Range(size())}}; }
 
+  /// Whether there is nothing behind the view.
+  bool empty() const { return data_ == nullptr; }
   std::ptrdiff_t size() const {
     std::ptrdiff_t size = 1;
     for (const Range& range : ranges_) size *= range.size();

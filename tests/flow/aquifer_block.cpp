@@ -91,7 +91,8 @@ ModelGrid AquiferBlock::grid() {
 std::string AquiferBlock::layer_properties(const std::string& options) const {
   const bool coefficients = options == "StorageCoefficient";
   std::ostringstream file;
-  file << "50 -1E30 0 " << options << "\n1 1 0\n3*" << int(average) << "\n2 0 -1\n0 1 0\n3*0\n";
+  file << "50 -1E30 0 " << options << (top_at_start ? "\n1 1 -1\n3*" : "\n1 1 0\n3*")
+       << int(average) << "\n2 0 -1\n0 1 0\n3*0\n";
   CellValues ratio;
   for (std::size_t n = 0; n < K_.size(); ++n) ratio.push_back(K_[n] / K_vertical_[n]);
   for (int k = 0; k < LAYERS; ++k) {
@@ -157,8 +158,12 @@ void AquiferBlock::expect_balance(const std::string& type, const std::string& fi
   EXPECT_NEAR(model.discrepancy(), 0, 0.01);
 }
 
+double AquiferBlock::conducting_top(int cell) const {
+  return top_at_start && confined(cell) ? START[2] : top(cell);
+}
+
 double AquiferBlock::saturated(int cell, double head) const {
-  return (confined(cell) ? top(cell) : std::min(head, top(cell))) - bottom(cell);
+  return (confined(cell) ? conducting_top(cell) : std::min(head, top(cell))) - bottom(cell);
 }
 
 /// Flow from a to b, which lie beside each other.
@@ -187,7 +192,7 @@ double AquiferBlock::downward(int upper, int lower, const CellValues& heads) con
   const bool falling = !confined(lower) && next < top(lower);
   const double above = full_thickness ? top(upper) - bottom(upper) : saturated(upper, head);
   const bool dripping = falling && !wet_lower_half && !full_thickness;
-  const double below = dripping ? 0 : top(lower) - bottom(lower);
+  const double below = dripping ? 0 : conducting_top(lower) - bottom(lower);
   return AREA / resistance(upper, above, below) *
          (head - (falling && free_fall ? top(lower) : next));
 }

@@ -22,6 +22,7 @@ class AquiferBlock {
   bool full_thickness = false;  ///< vertical conductances follow from the layers' thickness alone
   bool wet_lower_half = false;  ///< the lower half cell resists although water falls onto it
   bool free_fall = true;        ///< below the top, the lower head does not count from above
+  bool top_at_start = false;    ///< the third layer conducts between its bottom and starting heads
 
   AquiferBlock();
 
@@ -36,6 +37,7 @@ class AquiferBlock {
  private:
   static ModelGrid grid();
   CellValues imbalance(const CellValues& heads, const CellValues& before, double step) const;
+  double conducting_top(int cell) const;
   double saturated(int cell, double head) const;
   double horizontal(int a, int b, const CellValues& heads, bool along_columns) const;
   double resistance(int upper, double above, double below) const;

@@ -8,19 +8,21 @@ TEST(LayerProperties, BalanceEveryCell) {
   struct Case {
     Average average;
     const char* options;
-    bool full_thickness = false, wet_lower_half = false, free_fall = true;
+    bool full_thickness = false, wet_lower_half = false, free_fall = true, top_at_start = false;
   };
   for (const Case& c : {Case{Average::harmonic, ""}, Case{Average::logarithmic, ""},
                         Case{Average::log_arithmetic, "StorageCoefficient"},
                         Case{Average::harmonic, "CONSTANTCV", true},
                         Case{Average::harmonic, "NOCVCORRECTION", false, true},
-                        Case{Average::harmonic, "NOVFC", false, true, false}}) {
+                        Case{Average::harmonic, "NOVFC", false, true, false},
+                        Case{Average::harmonic, "THICKSTRT", false, false, true, true}}) {
     SCOPED_TRACE(std::string(c.options) + " average " + std::to_string(int(c.average)));
     AquiferBlock block;
     block.average = c.average;
     block.full_thickness = c.full_thickness;
     block.wet_lower_half = c.wet_lower_half;
     block.free_fall = c.free_fall;
+    block.top_at_start = c.top_at_start;
     block.expect_balance("LPF", block.layer_properties(c.options));
   }
 }

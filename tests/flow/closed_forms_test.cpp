@@ -1,4 +1,4 @@
-// Strips of cells between two specified heads, where the flow follows from resistances in a row.
+// Flow that has a solution in closed form.
 
 #include "flow/strip.hpp"
 
@@ -25,6 +25,23 @@ TEST(BlockCentered, AveragesTransmissivities) {
     model.package("PCG", SOLVER);
     model.run_well();
     EXPECT_NEAR(model.budget("CONSTANT HEAD").in, expected, 1e-4 * expected) << "code " << code;
+  }
+}
+
+// Between two fixed heads and under recharge R the squared thickness of the water is a parabola:
+// b^2 = b1^2 + (b5^2 - b1^2) x / L + R x (L - x) / K.
+TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) {
+  constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
+  Model model(strip(1, b1 - 10, b5 - 10));
+  model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
+  model.package("WEL", "3 50\n3 0\n1 1 2 10\n1 1 3 10\n1 1 4 10\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  for (std::size_t i = 0; i < heads.size(); ++i) {
+    const double x = 100 * double(i);
+    const double squared = b1 * b1 + (b5 * b5 - b1 * b1) * x / L + R * x * (L - x) / K;
+    EXPECT_NEAR(heads[i] + 10, std::sqrt(squared), 1e-4);
   }
 }
 
@@ -87,4 +104,26 @@ TEST(DryCells, AreWettedByTheirNeighbours) {
       EXPECT_NE(listing.find("DRY(  1,  1)   DRY(  1,  2)   DRY(  1,  3)   DRY(  1,  4)   DRY("),
                 std::string::npos);
     }
+}
+
+// Drawdown Q / (4 pi T) W(r^2 S / (4 T t)) around a well in a wide confined layer, where W is the
+// exponential integral.
+TEST(LayerProperties, DrawdownAroundAWellFollowsTheis) {
+  constexpr double Q = 500, T = 100, S = 1e-3, t = 0.1;
+  constexpr int SIDE = 81, MIDDLE = SIDE / 2;
+  ModelGrid grid;
+  grid.rows = grid.columns = SIDE;
+  grid.delr = grid.delc = 10;
+  grid.periods = {"0.1 60 1.08 TR"};
+  Model model(grid);
+  model.package("LPF", "0 0 0\n0\n0\n1\n0\n0\nCONSTANT 100\nCONSTANT 1\nCONSTANT 1E-3\n");
+  model.package("WEL", "1 0\n1 0\n1 41 41 -500\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  for (const int distance : {5, 10, 15}) {
+    const double r = 10 * distance, u = r * r * S / (4 * T * t), pi = std::acos(-1);
+    const double expected = Q / (4 * pi * T) * -std::expint(-u);
+    EXPECT_NEAR(-heads[std::size_t(MIDDLE * SIDE + MIDDLE + distance)], expected, 0.02 * expected);
+  }
 }
