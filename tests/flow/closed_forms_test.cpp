@@ -34,7 +34,7 @@ TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) {
   constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
   Model model(strip(1, b1 - 10, b5 - 10));
   model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
-  model.package("WEL", "3 50\n3 0\n1 1 2 10\n1 1 3 10\n1 1 4 10\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
   model.package("PCG", SOLVER);
   model.run_well();
   const std::vector<double> heads = model.heads();
@@ -62,7 +62,7 @@ TEST(Barriers, ResistInSeriesWithTheCells) {
     model.package("PCG", SOLVER);
     model.run_well();
     const std::vector<double> flows = model.flows("CONSTANT HEAD");
-    EXPECT_NEAR(flows[0], 50 * (8 * 8 - 4 * 4) / 2 / resistance, 1e-3) << type;
+    EXPECT_NEAR(flows[0], 50 * (8.0 * 8 - 4 * 4) / 2 / resistance, 1e-3) << type;
     EXPECT_NEAR(flows[5], 50 * (6 - 2) * 10 / resistance, 1e-3) << type;
   }
 }
