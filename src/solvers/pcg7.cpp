@@ -139,28 +139,6 @@ double scale(PCGDATA& pcg) {
   return bound;
 }
 
-/// Finds the largest magnitude of a cell array whose runs are offered one by one. Only the run that
-/// holds it is searched for the cell.
-class LargestOfRuns {
- public:
-  void offer(const CellRun& run, double magnitude) {
-    if (magnitude > magnitude_) {
-      magnitude_ = magnitude;
-      first_ = run.first;
-    }
-  }
-  Extreme find(const CellOrder& order, const double* values) const {
-    if (magnitude_ == 0.0) return {};
-    std::ptrdiff_t place = first_;
-    while (std::abs(values[place]) != magnitude_) ++place;
-    return {values[place], order.cell_number(place)};
-  }
-
- private:
-  double magnitude_ = 0.0;
-  std::ptrdiff_t first_ = 0;
-};
-
 /// r = r - alpha q, and on the way the first half of the preconditioner. Returns the largest r.
 WIDE_VECTORS Extreme subtract_product(PCGDATA& pcg, double alpha) {
   const Stencil& a = pcg.matrix;
@@ -191,27 +169,31 @@ WIDE_VECTORS Extreme subtract_product(PCGDATA& pcg, double alpha) {
   return largest.find(a.order, residual);
 }
 
-/// z = (c3 - G (c2 - G (c1 - G))) y, where G = D^-1 A and y = D^-1 r.
-WIDE_VECTORS void apply_polynomial(PCGDATA& pcg) {
+/// result = c y - G v, a step of the polynomial in G = D^-1 A, where y = D^-1 r.
+WIDE_VECTORS void horner_step(const PCGDATA& pcg, double factor, const float* v,
+                              float* __restrict result) {
   const Stencil& a = pcg.matrix;
-  // to = c y - G from
-  const auto horner_step = [&](double factor, const CellArray<float>& from, CellArray<float>& to) {
-    const float c = float(factor);
-    for (int n = 0; n < a.order.runs(); ++n) {
-      const CellRun run = a.order.run(n);
-      const auto before = sum_before(a, run, from.data()), after = sum_after(a, run, from.data());
-      const double* const r = pcg.residual.data() + run.first;
-      const float* const inverse = a.inverse_pivot.data() + run.first;
-      const float* const v = from.data() + run.first;
-      float* const result = to.data() + run.first;
-      for (std::ptrdiff_t i = 0; i < run.count; ++i)
-        result[i] = inverse[i] * (c * float(r[i]) + before(i) + after(i)) - v[i];
-    }
-  };
+  const float c = float(factor);
+  for (int n = 0; n < a.order.runs(); ++n) {
+    const CellRun run = a.order.run(n);
+    const auto before = sum_before(a, run, v), after = sum_after(a, run, v);
+    const double* const r = pcg.residual.data() + run.first;
+    const float* const inverse = a.inverse_pivot.data() + run.first;
+    const float* const old = v + run.first;
+    float* const next = result + run.first;
+    for (std::ptrdiff_t i = 0; i < run.count; ++i)
+      next[i] = inverse[i] * (c * float(r[i]) + before(i) + after(i)) - old[i];
+  }
+}
+
+/// z = (c3 - G (c2 - G (c1 - G))) y
+void apply_polynomial(PCGDATA& pcg) {
   const double B = pcg.polynomial_bound;
-  horner_step(2.25 * B, pcg.product, pcg.preconditioned);
-  horner_step(1.6875 * B * B, pcg.preconditioned, pcg.product);
-  horner_step(0.46875 * B * B * B, pcg.product, pcg.preconditioned);
+  float* const z = pcg.preconditioned.data();
+  float* const work = pcg.product.data();  // holds y
+  horner_step(pcg, 2.25 * B, work, z);
+  horner_step(pcg, 1.6875 * B * B, z, work);
+  horner_step(pcg, 0.46875 * B * B * B, work, z);
 }
 
 /// z = M^-1 r, of which subtract_product has done the first half. Returns z.r.
@@ -240,16 +222,16 @@ struct Direction {
 };
 
 /// p = z + beta p and q = A p. The head change takes `step` times the old p, before it is gone.
-WIDE_VECTORS Direction turn(PCGDATA& pcg, double beta, double step) {
+WIDE_VECTORS Direction new_direction(PCGDATA& pcg, double beta, double step) {
   const CellOrder& order = pcg.matrix.order;
   double* const direction = pcg.direction.data();
   LargestOfRuns largest;
   double curvature = 0.0;
-  int turned = 0;
+  int next = 0;
   for (int n = 0; n < order.runs(); ++n) {
     // The product needs the new direction as far as the next layer.
-    for (; turned <= n + order.runs_per_plane() && turned < order.runs(); ++turned) {
-      const CellRun run = order.run(turned);
+    for (; next <= n + order.runs_per_plane() && next < order.runs(); ++next) {
+      const CellRun run = order.run(next);
       double* const p = direction + run.first;
       double* const x = pcg.change.data() + run.first;
       const float* const z = pcg.preconditioned.data() + run.first;
@@ -288,7 +270,7 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
   SolverResult result = SolverResult::iterate;
   for (int inner = 1; inner <= pcg.ITER1; ++inner) {
     const double old_zr = std::exchange(zr, precondition(pcg));
-    const Direction p = turn(pcg, inner == 1 ? 0.0 : zr / old_zr, alpha);
+    const Direction p = new_direction(pcg, inner == 1 ? 0.0 : zr / old_zr, alpha);
     if (!std::isfinite(zr) || !std::isfinite(p.curvature)) {
       report_not_finite("PCG", grid, KITERNO, first_not_finite(pcg));
       return SolverResult::failed;
@@ -398,9 +380,7 @@ SolverResult PCG7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   const float damping = grid.SSFLAG(KPERIOD) != 0 ? pcg.DAMPSS : pcg.DAMPTR;
   const SolverResult result = solve(pcg, grid, KITERNO, double(damping));
   const bool converged = result == SolverResult::converged;
-  if (result != SolverResult::failed && (converged || KITERNO == pcg.MXITER)) {
+  if (result != SolverResult::failed && (converged || KITERNO == pcg.MXITER))
     report_step(pcg, grid, KITERNO, KSTEP, KPERIOD, converged);
-    pcg.history.clear();
-  }
   return result;
 }

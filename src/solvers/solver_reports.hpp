@@ -1,12 +1,14 @@
 // What the solvers tell alike: the largest changes with their cells, and why there is no solution.
 #pragma once
 
+#include <cmath>
 #include <cstddef>
 #include <functional>
 #include <initializer_list>
 #include <string>
 #include <string_view>
 
+#include "solvers/stencil.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/words.hpp"
 
@@ -17,6 +19,28 @@ void require_iterations(const InputLine& line, std::string_view name, int limit)
 struct Extreme {
   double value = 0;
   int cell = 0;  ///< its number; 0 when every value is 0
+};
+
+/// Finds the extreme of a cell array whose runs are offered one after another with their largest
+/// magnitudes. Only the run that holds it is searched for the cell.
+class LargestOfRuns {
+ public:
+  void offer(const CellRun& run, double magnitude) {
+    if (!(magnitude > magnitude_)) return;
+    magnitude_ = magnitude;
+    first_ = run.first;
+  }
+  template <class T>
+  Extreme find(const CellOrder& order, const T* values) const {
+    if (magnitude_ == 0.0) return {};
+    std::ptrdiff_t place = first_;
+    while (std::abs(double(values[place])) != magnitude_) ++place;
+    return {double(values[place]), order.cell_number(place)};
+  }
+
+ private:
+  double magnitude_ = 0.0;
+  std::ptrdiff_t first_ = 0;
 };
 
 /// "(layer,row,column)", the last two in fields of this width.

@@ -150,7 +150,10 @@ T largest_magnitude(const T* values, std::ptrdiff_t count) {
   T strands[8] = {};
   std::ptrdiff_t j = 0;
   for (; j + 8 <= count; j += 8)
-    for (int s = 0; s < 8; ++s) strands[s] = std::max(strands[s], std::abs(values[j + s]));
+    for (int s = 0; s < 8; ++s) {
+      const T magnitude = std::abs(values[j + s]);
+      strands[s] = magnitude > strands[s] ? magnitude : strands[s];
+    }
   for (; j < count; ++j) strands[0] = std::max(strands[0], std::abs(values[j]));
   return *std::max_element(strands, strands + 8);
 }

@@ -2,39 +2,64 @@
 
 #include "solvers/cell_equations.hpp"
 #include "support.hpp"
+#include "utilities/stop.hpp"
 
 namespace {
 
 class PcgTest : public Workbench {
  protected:
-  /// Reads the solver's file and calls the solver as a time step does.
-  SolverResult solve(GRIDDATA& grid, const std::string& input) {
+  void read(GRIDDATA& grid, const std::string& input) {
     grid.FILEUNITS[PCG] = 21;
     open(21, input);
     PCG7AR(1);
-    SolverResult result = SolverResult::iterate;
-    for (int KITERNO = 1; KITERNO <= current<PCGDATA>().MXITER && result == SolverResult::iterate;
-         ++KITERNO)
-      result = PCG7AP(KITERNO, 1, 1, 1);
-    return result;
   }
 };
 
-TEST_F(PcgTest, FindsTheHeadsOfTheDirectSolution) {
-  const std::vector<std::string> inputs = {
-      "50 20 1\n1e-5 1e-4 0.99 0 1 0 1\n",       // modified factorization
-      "50 20 0\n1e-5 1e-4 1 0 1 0 1\n",          // plain factorization
-      "50 20 2\n1e-5 1e-4 1 2 1 0 1\n",          // polynomial with bound 2
-      "50 20 2\n1e-5 1e-4 1 0 1 -1 1\n",         // polynomial with a computed bound
-      "1 200 1\n1e-5 1e-4 0.99 0 1 1 0.5\n",     // one call, which damping leaves alone
-      "90 20 1\n1e-5,1e-4\n1 0 1\n0 -0.7 0.3\n"  // damped, values on several lines
+TEST_F(PcgTest, EliminatesCellsWithoutAConductance) {
+  GRIDDATA& grid = create_cell_equations(3, 4, 1);
+  for (const int column : {1, 3}) {  // an active cell and a specified head in corners
+    grid.IBOUND(column, 1, 1) = column - 2;
+    grid.IBOUND(column, 2, 1) = grid.IBOUND(2, 1, 1) = 0;
+  }
+  read(grid, "10 20 1\n1e-5 1e-4 1 0 1 1 1\n");
+  PCG7AP(1, 1, 1, 1);
+  for (const int column : {1, 3}) {
+    EXPECT_EQ(grid.IBOUND(column, 1, 1), 0);
+    EXPECT_EQ(grid.HNEW(column, 1, 1), double(1e30F));
+  }
+  EXPECT_NE(listing_text().find("ELIMINATED (LAYER,ROW,COL):     1     1     3"),
+            std::string::npos);
+}
+
+// Three calls of four inner iterations: a table of the last four has one line of values and one of
+// places, a table of all twelve has three of each.
+TEST_F(PcgTest, PrintsTheIterationsOfAFailedStep) {
+  const auto places = [](const std::string& text) {
+    int count = 0;
+    for (std::size_t at = 0; (at = text.find("  (  ", at)) != std::string::npos; ++at) ++count;
+    return count;
   };
-  for (const std::string& input : inputs) {
-    GRIDDATA& grid = create_cell_equations(12, 9, 3);
-    const std::vector<double> expected = direct_solution(grid);
-    EXPECT_EQ(solve(grid, input), SolverResult::converged) << input;
-    for (int n = 0; n < grid.NCELLS; ++n)
-      EXPECT_NEAR(grid.HNEW.data()[n], expected[std::size_t(n)], 2e-3) << input << "cell " << n + 1;
+  struct {
+    const char* IPCGLIMIT;
+    int places;
+  } const cases[] = {{"-1", 2 * 4}, {"0", 2 * 12}, {"1", 0}, {"2", 0}, {"3", 2 * 12}};
+  int printed = 0;
+  for (const auto& [IPCGLIMIT, expected] : cases) {
+    read(create_cell_equations(12, 9, 3),
+         "3 4 1\n1e-9 1e-9 1 0 1 " + std::string(IPCGLIMIT) + " 1\n");
+    for (int KITERNO = 1; KITERNO <= 3; ++KITERNO)
+      EXPECT_EQ(PCG7AP(KITERNO, 1, 1, 1), SolverResult::iterate);
+    const int before = std::exchange(printed, places(listing_text()));
+    EXPECT_EQ(printed - before, expected) << "IPCGLIMIT " << IPCGLIMIT;
+  }
+}
+
+TEST_F(PcgTest, RefusesLimitsWithoutAnIteration) {
+  GRIDDATA& grid = create_cell_equations(3, 4, 1);
+  for (const char* name : {"MXITER", "ITER1"}) {
+    const std::string input = name == std::string("ITER1") ? "10 0 1" : "0 10 1";
+    EXPECT_THROW(read(grid, input + "\n1e-5 1e-4 1 0 1 1 1\n"), RunStopped);
+    EXPECT_NE(listing_text().find(std::string(name) + " MUST BE AT LEAST 1"), std::string::npos);
   }
 }
 

@@ -1,0 +1,84 @@
+// The solvers on one model, beside the speed of the memory in the same run: a triad a = b + s c
+// over arrays of as many doubles as the model has cells.
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "solver_model.hpp"
+#include "solvers/pcg7.hpp"
+#include "utilities/files.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+constexpr int INPUT = 21, LISTING = 22;
+
+template <class Work>
+double seconds(Work&& work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+/// Nanoseconds for a value of the triad, the best of ten passes.
+double triad(std::size_t count) {
+  std::vector<double> a(count, 1.0), b(a), c(a);
+  double best = 1e30;
+  for (int pass = 0; pass < 10; ++pass)
+    best = std::min(best, seconds([&] {
+                      for (std::size_t n = 0; n < count; ++n)
+                        a[n] = b[n] + 0.1 * c[n] * double(pass);
+                    }));
+  return a[count / 2] > 0.0 ? best * 1e9 / double(count) : 0.0;
+}
+
+/// Hands a solver its input file.
+void give_input(GRIDDATA& grid, FileType type, const std::string& text) {
+  const auto path = std::filesystem::temp_directory_path() / "tellura-solver-input";
+  open_file(INPUT, path, {FileForm::text, FileStatus::replace});
+  put_line(INPUT, text);
+  rewind_file(INPUT);
+  grid.FILEUNITS[std::size_t(type)] = INPUT;
+}
+
+/// One time step with this solver; `iterations` tells how many inner iterations it took.
+template <class Solve, class Iterations>
+void measure(const char* name, double triad_time, int MXITER, Solve solve, Iterations iterations) {
+  int KITERNO = 0;
+  SolverResult result = SolverResult::iterate;
+  const double time = seconds([&] {
+    while (result == SolverResult::iterate && KITERNO < MXITER) result = solve(++KITERNO, 1, 1, 1);
+  });
+  const double each = time * 1e9 / current<GRIDDATA>().NCELLS / iterations(KITERNO);
+  std::printf("  %-34s %7.2f s %5d iterations, each %5.1f ns a cell = %4.1f triads%s\n", name, time,
+              iterations(KITERNO), each, each / triad_time,
+              result == SolverResult::converged ? "" : "  NOT CONVERGED");
+}
+
+void measure_all(int side) {
+  constexpr int layers = 4;
+  const double triad_time = triad(std::size_t(side * side * layers));
+  std::printf("%d x %d x %d cells, a triad takes %.2f ns a cell\n", side, side, layers, triad_time);
+
+  for (const auto& [name, input] :
+       {std::pair("PCG, modified factorization", "50 3000 1\n1e-3 1e-2 0.99 0 1 2 1"),
+        std::pair("PCG, polynomial", "50 3000 2\n1e-3 1e-2 1 2 1 2 1")}) {
+    give_input(create_solver_model(side, side, layers), PCG, input);
+    PCG7AR(1);
+    const PCGDATA& pcg = current<PCGDATA>();
+    measure(name, triad_time, pcg.MXITER, PCG7AP, [&](int) { return int(pcg.history.size()); });
+    release<PCGDATA>(1);
+    close_file(INPUT);
+  }
+}
+
+}  // namespace
+
+int main() {
+  open_file(LISTING, "/dev/null", {});
+  set_listing(LISTING);
+  measure_all(500);
+  measure_all(1000);
+}

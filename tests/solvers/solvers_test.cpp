@@ -1,0 +1,89 @@
+// What every solver must do, with every option that changes its method.
+#include <limits>
+
+#include "solvers/cell_equations.hpp"
+#include "solvers/pcg7.hpp"
+#include "support.hpp"
+
+namespace {
+
+struct SolverCase {
+  const char* name;
+  FileType type;
+  std::string input;
+};
+void PrintTo(const SolverCase& solver, std::ostream* out) { *out << solver.name; }
+
+const std::vector<SolverCase> SOLVERS = {
+    {"modified_factorization", PCG, "50 20 1\n1e-5 1e-4 0.99 0 1 0 1\n"},
+    {"plain_factorization", PCG, "50 20 0\n1e-5 1e-4 1 0 1 0 1\n"},
+    {"polynomial", PCG, "50 20 2\n1e-5 1e-4 1 2 1 0 1\n"},
+    {"polynomial_with_computed_bound", PCG, "50 20 2\n1e-5 1e-4 1 0 1 -1 1\n"},
+    {"one_call_whatever_the_damping", PCG, "1 200 1\n1e-5 1e-4 0.99 0 1 1 0.5\n"},
+    {"damped", PCG, "90 20 1\n1e-5,1d-4\n1 0 1\n0 -0.7 0.3\n"},
+};
+
+class EverySolver : public Workbench, public ::testing::WithParamInterface<SolverCase> {
+ protected:
+  /// Reads the solver's file and calls it as one time step does.
+  SolverResult solve(GRIDDATA& grid) {
+    const SolverCase& solver = GetParam();
+    grid.FILEUNITS[solver.type] = 21;
+    open(21, solver.input);
+    switch (solver.type) {
+      case PCG:
+        PCG7AR(1);
+        return iterate(current<PCGDATA>().MXITER, PCG7AP);
+      default:
+        return SolverResult::failed;
+    }
+  }
+
+ private:
+  template <class Stage>
+  static SolverResult iterate(int MXITER, Stage stage) {
+    SolverResult result = SolverResult::iterate;
+    for (int KITERNO = 1; KITERNO <= MXITER && result == SolverResult::iterate; ++KITERNO)
+      result = stage(KITERNO, 1, 1, 1);
+    return result;
+  }
+};
+
+TEST_P(EverySolver, FindsTheHeadsOfTheDirectSolution) {
+  GRIDDATA& grid = create_cell_equations(12, 9, 3);
+  const std::vector<double> expected = direct_solution(grid);
+  EXPECT_EQ(solve(grid), SolverResult::converged);
+  for (int n = 0; n < grid.NCELLS; ++n)
+    EXPECT_NEAR(grid.HNEW.data()[n], expected[std::size_t(n)], 2e-3) << "cell " << n + 1;
+}
+
+TEST_P(EverySolver, LeavesHeadsThatSolveTheEquations) {
+  GRIDDATA& grid = create_cell_equations(4, 3, 2);
+  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 0.0);
+  std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
+  EXPECT_EQ(solve(grid), SolverResult::converged);
+  for (const double head : grid.HNEW) EXPECT_EQ(head, 0.0);
+}
+
+// A well in a closed box: no heads bring it any water.
+TEST_P(EverySolver, DoesNotCallAClosedBoxWithAWellSolved) {
+  GRIDDATA& grid = create_cell_equations(6, 5, 2);
+  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
+  std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0F);
+  std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
+  grid.CELLRHS(3, 3, 1) = 10.0F;
+  EXPECT_NE(solve(grid), SolverResult::converged);
+}
+
+TEST_P(EverySolver, SaysWhereHeadsAreNoNumbers) {
+  GRIDDATA& grid = create_cell_equations(6, 5, 2);
+  grid.IBOUND(3, 4, 2) = 1;
+  grid.HNEW(3, 4, 2) = std::numeric_limits<double>::quiet_NaN();
+  EXPECT_EQ(solve(grid), SolverResult::failed);
+  EXPECT_NE(listing_text().find("HEADS THAT ARE NO NUMBERS, FIRST IN LAYER"), std::string::npos);
+}
+
+INSTANTIATE_TEST_SUITE_P(Solvers, EverySolver, ::testing::ValuesIn(SOLVERS),
+                         [](const auto& test) { return test.param.name; });
+
+}  // namespace
