@@ -2,7 +2,6 @@
 // in an outer iteration, reported after a step, and read and printed at the start of a period.
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <random>
 #include <string>
@@ -10,24 +9,12 @@
 #include "boundaries/gwf2drn7.hpp"
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
+#include "timing.hpp"
 #include "utilities/files.hpp"
 
 namespace {
 
 constexpr int ENTRIES = 100000, LAYERS = 10, ROWS = 250, COLUMNS = 400;
-
-/// The shortest of several runs, in milliseconds.
-template <class Work>
-double milliseconds(Work work) {
-  double best = 1e30;
-  for (int run = 0; run < 25; ++run) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-    best = std::min(best, time.count());
-  }
-  return best;
-}
 
 void create_grid() {
   GRIDDATA& grid = create<GRIDDATA>(1);
@@ -67,12 +54,12 @@ void measure(const char* name, FileType type, const char* values, Read read, Per
   open_list(type, 20, "/tmp/tellura-benchmark-list", values);
   read(1);
   const RecordPlace place = text_input(20).next_place();
-  const double reading = milliseconds([&] {
-    text_input(20).go_to(place);
-    period(1);
-  });
-  const double iteration = milliseconds([&] { formulate(1); });
-  const double budget = milliseconds([&] { report(1, 1, 1); });
+  const double reading = 1e3 * shortest_run([&] {
+                           text_input(20).go_to(place);
+                           period(1);
+                         });
+  const double iteration = 1e3 * shortest_run([&] { formulate(1); }, 25);
+  const double budget = 1e3 * shortest_run([&] { report(1, 1, 1); }, 25);
   std::printf("%-7s period %5.1f ms   iteration %5.2f ms   budget %5.2f ms\n", name, reading,
               iteration, budget);
 }

@@ -2,34 +2,27 @@
 // adding a parameter to an array against the speed of the memory.
 
 #include <charconv>
-#include <chrono>
 #include <cstdio>
 #include <random>
 #include <string>
 
+#include "timing.hpp"
 #include "utilities/files.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/parameters.hpp"
 
 namespace {
 
-template <class Work>
-double milliseconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-      .count();
-}
-
-/// The shortest times of two ways to do the same, which take turns.
-template <class First, class Second>
-void compare(const char* what, First first, Second second) {
-  double ours = 1e30, bare = 1e30;
-  for (int run = 0; run < 25; ++run) {
-    ours = std::min(ours, milliseconds(first));
-    bare = std::min(bare, milliseconds(second));
+/// Both ways take turns, so that a busy machine slows them down alike.
+template <class Ours, class Bare>
+void compare(const char* what, Ours ours, Bare bare) {
+  double time = 1e30, bare_time = 1e30;
+  for (int turn = 0; turn < 25; ++turn) {
+    time = std::min(time, shortest_run(ours, 1));
+    bare_time = std::min(bare_time, shortest_run(bare, 1));
   }
-  std::printf("%s: %.1f ms, bare %.1f ms, ratio %.2f\n", what, ours, bare, ours / bare);
+  std::printf("%-34s %5.1f ms   bare %5.1f ms   ratio %.2f\n", what, 1e3 * time, 1e3 * bare_time,
+              time / bare_time);
 }
 
 constexpr int ENTRIES = 500000;

@@ -83,6 +83,8 @@ void UBDSV4(const StepTime& time, std::string_view name, int unit,
 
 void UBDSV4ENT(int unit, int cell_number, float value, const float* auxiliary,
                int auxiliary_count) {
-  write_binary(unit, cell_number, value);
-  binary_output(unit).write(auxiliary, std::size_t(auxiliary_count) * sizeof(float));
+  File& file = binary_output(unit);
+  file.write(&cell_number, sizeof cell_number);
+  file.write(&value, sizeof value);
+  file.write(auxiliary, std::size_t(auxiliary_count) * sizeof(float));
 }

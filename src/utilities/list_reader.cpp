@@ -131,7 +131,8 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     entry[0] = float(cell.layer);
     entry[1] = float(cell.row);
     entry[2] = float(cell.column);
-    for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
+    if (factor != 1)
+      for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
     for (int i = format.values; i < values; ++i) entry[i] = next_real(line);
     if (format.print) print_entry(number, entry, format, auxiliary_names.size());
     check_cell(cell, line, number);

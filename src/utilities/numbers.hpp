@@ -1,6 +1,7 @@
 // Numbers as people write them in input files.
 #pragma once
 
+#include <charconv>
 #include <optional>
 #include <string_view>
 
@@ -13,3 +14,11 @@ std::optional<double> to_double(std::string_view text);
 /// The same for a fixed field: without a decimal point, this many of its digits are decimals;
 /// without an exponent, the number is divided by ten to the power of the scale.
 std::optional<float> to_real(std::string_view text, int implied_decimals, int scale);
+
+/// Converts the number that a text begins with and returns where it ends; nullptr when it is not
+/// written plainly, so that only the functions above can tell what it is.
+inline const char* take_number(const char* at, const char* end, int& value) {
+  const auto [last, error] = std::from_chars(at, end, value);
+  return error == std::errc{} ? last : nullptr;
+}
+const char* take_number(const char* at, const char* end, float& value);

@@ -1,8 +1,6 @@
 #include "utilities/words.hpp"
 
 #include <algorithm>
-#include <charconv>
-#include <cmath>
 
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
@@ -12,8 +10,6 @@ namespace {
 
 constexpr std::size_t LONGEST_NUMBER = 30;
 
-bool is_finite(int) { return true; }
-bool is_finite(float value) { return std::isfinite(value); }
 bool separates(char c) { return c == ' ' || c == ',' || c == '\t'; }
 
 std::string place(int unit, int number) {
@@ -46,10 +42,9 @@ T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), co
   const char* first = begin + std::min(line.next, line.text.size());
   while (first != end && separates(*first)) ++first;
   T plain{};
-  const auto [last, error] = std::from_chars(first, end, plain);
-  const bool ends = last == end ? !line.cut : separates(*last);
-  if (error == std::errc{} && ends && std::size_t(last - first) <= LONGEST_NUMBER &&
-      is_finite(plain)) {
+  const char* const last = take_number(first, end, plain);
+  if (last != nullptr && (last == end ? !line.cut : separates(*last)) &&
+      std::size_t(last - first) <= LONGEST_NUMBER) {
     line.next = std::size_t(last - begin) + 1;
     return plain;
   }

@@ -1,5 +1,9 @@
 #include "utilities/numbers.hpp"
 
+#include <cstdlib>
+#include <random>
+#include <string>
+
 #include "gtest/gtest.h"
 
 namespace {
@@ -49,6 +53,26 @@ TEST(Numbers, InFieldsMayLeaveOutThePointAndBeScaled) {
   EXPECT_EQ(to_real("   125E1", 2, 0), 12.5F);
   EXPECT_EQ(to_real("     1.5", 0, 2), 0.015F);
   EXPECT_EQ(to_real("   1.5E0", 0, 2), 1.5F) << "the scale is for numbers without an exponent";
+}
+
+TEST(Numbers, AreRoundedToTheNearestWhereTheyStand) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 100000; ++i) {
+    std::string text = std::to_string(random() >> random() % 32);
+    text.insert(random() % (text.size() + 1), ".");
+    if (i % 2 == 0) text.insert(0, "-");
+    const std::size_t length = text.size();
+    text += i % 3 == 0 ? "" : i % 3 == 1 ? " 7" : "e2";
+    float value = 0;
+    const char* const end = text.data() + text.size();
+    const char* const stop = take_number(text.data(), end, value);
+    ASSERT_EQ(stop, text.data() + length + (i % 3 == 2 ? 2 : 0)) << text;
+    ASSERT_EQ(value, std::strtof(text.c_str(), nullptr)) << text;
+  }
+  for (const std::string text : {"", "-", ".", "x", "inf", "1e99"}) {
+    float value = 0;
+    EXPECT_EQ(take_number(text.data(), text.data() + text.size(), value), nullptr) << text;
+  }
 }
 
 }  // namespace
