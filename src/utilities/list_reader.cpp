@@ -126,7 +126,7 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     } else {
       cell = {integer_field(line, 1, 10), integer_field(line, 11, 10), integer_field(line, 21, 10)};
       for (int i = 3; i < format.values; ++i) entry[i] = real_field(line, 10 * i + 1, 10);
-      line.next = std::size_t(10 * format.values);
+      line.next = 10 * std::size_t(format.values);
     }
     entry[0] = float(cell.layer);
     entry[1] = float(cell.row);

@@ -107,7 +107,7 @@ void UINSRP(int instance, int input_unit, int slot, bool echo) {
 }
 
 std::string take_parameter_name(InputLine& line, std::string_view package) {
-  const std::string name = next_word(line);
+  std::string name = next_word(line);
   list_line(" Parameter:  ", name);
   if (name.empty())
     bad_input(line, "Blank parameter name in the " + std::string(package) + " file.");
