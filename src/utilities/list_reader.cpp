@@ -78,7 +78,7 @@ void ULISTHEAD(std::string_view label, const std::vector<std::string>& auxiliary
 
 void print_entry(int number, const float* entry, const EntryFormat& format,
                  std::size_t auxiliary_values) {
-  std::array<char, 512> line;
+  std::array<char, 28 + 26 * 16> line;  // a cell and up to 26 values
   char* at = put_integer(line.data(), number, 7);
   for (int i = 0; i < 3; ++i) at = put_integer(at, int(entry[i]), 7);
   const auto put_values = [&](int first, int last) {
