@@ -166,6 +166,20 @@ TEST(SpecifiedHeads, MoveEvenlyThroughTheirPeriods) {
   EXPECT_THAT(model.listing(), HasSubstr("START HEAD AND END HEAD DIFFER"));
 }
 
+// Without active entries, output control's compact form gets an empty list and the full form
+// nothing.
+TEST(BoundaryLists, SaveTheirFlowsInFullOrCompactForm) {
+  for (const std::string form : {"", "COMPACT BUDGET\n"}) {
+    Model model(separate_rows(1));
+    model.write("model.oc", form + "PERIOD 1 STEP 1\nSAVE BUDGET\n");
+    model.package("WEL", "2 50 AUX A\n2\n1 1 2 -3 5\n1 1 2 1 5\n");
+    model.package("DRN", "2 50\n0\n");
+    model.run_well();
+    EXPECT_THAT(model.flows("WELLS"), ElementsAre(0, -2));
+    EXPECT_EQ(model.saved_flows().size(), form.empty() ? 1U : 2U);
+  }
+}
+
 TEST(BoundaryLists, ListTheirFlowsForANegativeUnit) {
   Model model(separate_rows(2));
   add_flow_and_solver(model);
