@@ -27,6 +27,7 @@ struct WellNode {
   double skin;
   double loss;         ///< coefficient of the nonlinear well loss
   double conductance;  ///< between the cell and the well
+  double stiffness;    ///< the rate that changes the cell's head by one
 };
 
 /// The nodes that share a water level: rows first to last of the node table.
@@ -35,7 +36,7 @@ struct MultiNodeWell {
   std::string site = "NO-PRINT";
   double period_desired = 0;  ///< rate asked for in the stress period
   double desired = 0;         ///< rate asked for now: 0 while a cut-off holds
-  double limit = 0;           ///< the level that withdrawals stop above and injections below
+  double limit = 0;           ///< withdrawals keep the level above it, injections below
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
@@ -101,13 +102,16 @@ void GWF2MNW17END(int GRIDNUM);
 
 // --- Steps that the package's files share ---
 
+/// Whether a node may stand in the cell. Cells that are dry may be wetted; those without flow stay
+/// closed.
+bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell);
 /// The flow between a cell and the well for each unit of head difference.
 double cell_to_well_conductance(const WellNode& node, const Transmissivity& transmissivity,
                                 double width, double height, double loss_exponent);
-/// Forms the conductances of all nodes that are not in no-flow cells.
-void update_conductances(MNWDATA& mnw, const GRIDDATA& grid);
+/// Forms the conductances of the nodes that are not in no-flow cells.
+void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well);
 /// Works out the rates of wells at a fixed level from the heads that were found with it.
-void take_solved_rates(MNWDATA& mnw, const GRIDDATA& grid);
+void take_solved_rates(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well);
 /// Writes the first lines of the result files.
 void start_result_files(const MNWDATA& mnw);
 /// Names the wells in the result files before the run begins.

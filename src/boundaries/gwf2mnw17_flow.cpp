@@ -27,8 +27,7 @@ struct NodeResponse {
       : C(node.conductance), level(grid.HNEW.flat()(node.cell)) {
     if (C == 0) return;
     level += node.rate / C;
-    const double stiffness = cell_stiffness(grid, grid.cell_at(node.cell));
-    if (stiffness > 0) C *= stiffness / (C + stiffness);
+    if (node.stiffness > 0) C *= node.stiffness / (C + node.stiffness);
   }
 };
 
@@ -121,8 +120,8 @@ double cell_to_well_conductance(const WellNode& node, const Transmissivity& tran
   return resistance > 0 ? 1 / resistance : without_resistance;
 }
 
-void update_conductances(MNWDATA& mnw, const GRIDDATA& grid) {
-  for (WellNode& node : mnw.nodes()) {
+void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+  for (WellNode& node : mnw.nodes_of(well)) {
     if (grid.IBOUND.flat()(node.cell) == 0) continue;
     const Cell cell = grid.cell_at(node.cell);
     node.conductance = cell_to_well_conductance(node, cell_transmissivity(grid, cell),
@@ -134,8 +133,8 @@ void update_conductances(MNWDATA& mnw, const GRIDDATA& grid) {
 void GWF2MNW17AD(int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  update_conductances(mnw, grid);
   for (MultiNodeWell& well : mnw.wells) {
+    update_conductances(mnw, grid, well);
     double at_limit = 0;
     bool open = false;
     for (const WellNode& node : mnw.nodes_of(well)) {
@@ -155,9 +154,12 @@ void GWF2MNW17AD(int GRIDNUM) {
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  take_solved_rates(mnw, grid);
-  update_conductances(mnw, grid);
   for (MultiNodeWell& well : mnw.wells) {
+    take_solved_rates(mnw, grid, well);
+    update_conductances(mnw, grid, well);
+    if (KITERNO == 1)
+      for (WellNode& node : mnw.nodes_of(well))
+        node.stiffness = cell_stiffness(grid, grid.cell_at(node.cell));
     if (KITERNO < mnw.MNWITMAX)
       estimate_rates(mnw, grid, well, KITERNO);
     else
@@ -166,12 +168,11 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   }
 }
 
-void take_solved_rates(MNWDATA& mnw, const GRIDDATA& grid) {
-  for (const MultiNodeWell& well : mnw.wells)
-    for (WellNode& node : mnw.nodes_of(well)) {
-      if (grid.IBOUND.flat()(node.cell) == 0 || node.conductance == 0)
-        node.rate = 0;
-      else if (well.fixed_level)
-        node.rate = LevelTerms(node, well.level).rate_at(grid.HNEW.flat()(node.cell));
-    }
+void take_solved_rates(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+  for (WellNode& node : mnw.nodes_of(well)) {
+    if (grid.IBOUND.flat()(node.cell) == 0 || node.conductance == 0)
+      node.rate = 0;
+    else if (well.fixed_level)
+      node.rate = LevelTerms(node, well.level).rate_at(grid.HNEW.flat()(node.cell));
+  }
 }

@@ -54,7 +54,8 @@ WellLine next_line(WellInput& input) {
       continue;
     }
     if (line->text.substr(0, 1) == "#") continue;
-    std::string capitals = UUPPER(line->text.substr(0, line->text.find('!')));
+    line->text = line->text.substr(0, line->text.find('!'));
+    std::string capitals = UUPPER(line->text);
     if (holds(capitals, "REDIRECT") && holds(capitals, ":")) {
       redirect(input, *line);
     } else if (holds(capitals, "RETURN") && holds(capitals, "CONTROL")) {
@@ -192,7 +193,7 @@ bool read_output_file(MNWDATA& mnw, const GRIDDATA& grid) {
     check_output_unit(line.read, mnw, grid, unit);
     close_file(unit);
     const std::string why = open_file(unit, name, {FileForm::text, FileStatus::replace});
-    if (!why.empty()) bad_input(line.read, "CANNOT OPEN FILE \"" + name + "\": " + why);
+    if (!why.empty()) bad_input(line.read, "THE RESULT FILE CANNOT BE OPENED: " + why);
     *file = {unit, holds(line.capitals, "ALLTIME")};
     list_line();
     list_line(" A ", text(kind, 6), " data input file will be written to ", name, " on unit ",
@@ -372,9 +373,7 @@ Rejected read_wells(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int 
   for (int i = 0; i < records; ++i) {
     const WellRecord record = read_well_record(mnw, usual);
     const Cell& cell = record.cell;
-    const bool accepted =
-        inside(grid, cell) && (grid.IBOUND(cell.column, cell.row, cell.layer) != 0 ||
-                               float(grid.HNEW(cell.column, cell.row, cell.layer)) == bas.HDRYCELL);
+    const bool accepted = inside(grid, cell) && may_have_node(grid, bas, grid.cell_number(cell));
     if (!record.continues && !record.ends_run) {
       if (open) close_well(mnw, *open);
       open = start_well(record);
@@ -422,6 +421,10 @@ void print_wells(const MNWDATA& mnw, const GRIDDATA& grid) {
 
 }  // namespace
 
+bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell) {
+  return grid.IBOUND.flat()(cell) != 0 || float(grid.HNEW.flat()(cell)) == bas.HDRYCELL;
+}
+
 void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   if (!exists<FLOWDATA>(GRIDNUM)) stop_run("MULTI-NODE WELLS NEED A FLOW PACKAGE");
@@ -466,7 +469,7 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
   if (mnw.NMNWNODE > mnw.MXMNW)
     bad_input(mnw.input.unit, "nwell2(" + std::to_string(mnw.NMNWNODE) +
                                   ") IS GREATER THAN mxwel2(" + std::to_string(mnw.MXMNW) + ")");
-  update_conductances(mnw, grid);
+  for (const MultiNodeWell& well : mnw.wells) update_conductances(mnw, grid, well);
   if (mnw.MNWNOPRT != 0)
     list_line(" WELLS WILL NOT BE PRINTED");
   else

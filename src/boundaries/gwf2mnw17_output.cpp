@@ -31,11 +31,6 @@ std::string rows_of(const MultiNodeWell& well) {
 
 bool has_several_nodes(const MultiNodeWell& well) { return well.first < well.last; }
 
-/// Nodes in dry cells are reported, those in no-flow cells are not.
-bool is_reported(const GRIDDATA& grid, const BASDATA& bas, const WellNode& node) {
-  return grid.IBOUND.flat()(node.cell) != 0 || float(grid.HNEW.flat()(node.cell)) == bas.HDRYCELL;
-}
-
 // --- Sums and averages ---
 
 /// Water that is withdrawn, and its load of the substance that the quality values measure.
@@ -91,7 +86,7 @@ void list_nodes(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, in
       "s-LINEAR   s-NonLINEAR");
   for (int row = 1; row <= mnw.NMNWNODE; ++row) {
     const WellNode& node = mnw.MNWTAB(row);
-    if (!is_reported(grid, bas, node)) continue;
+    if (!may_have_node(grid, bas, node.cell)) continue;
     const MultiNodeWell& well = mnw.well_of(node);
     const Cell cell = grid.cell_at(node.cell);
     const double head = grid.HNEW.flat()(node.cell), loss = head - well.level;
@@ -128,11 +123,11 @@ void write_rates(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
   const int unit = mnw.rates_file.unit;
   const View1<WellNode> nodes = mnw.nodes();
   const auto count = std::count_if(nodes.begin(), nodes.end(), [&](const WellNode& node) {
-    return is_reported(grid, bas, node);
+    return may_have_node(grid, bas, node.cell);
   });
   put_line(unit, integer(count, 10));
   for (const WellNode& node : nodes) {
-    if (!is_reported(grid, bas, node)) continue;
+    if (!may_have_node(grid, bas, node.cell)) continue;
     const MultiNodeWell& well = mnw.well_of(node);
     const Cell cell = grid.cell_at(node.cell);
     const auto value = [](double x) { return general_unscaled(x, 11, 4); };
@@ -149,7 +144,7 @@ void write_rates(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
 void write_nodes(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
   for (int row = 1; row <= mnw.NMNWNODE; ++row) {
     const WellNode& node = mnw.MNWTAB(row);
-    if (!is_reported(grid, bas, node)) continue;
+    if (!may_have_node(grid, bas, node.cell)) continue;
     const MultiNodeWell& well = mnw.well_of(node);
     put_line(mnw.nodes_file.unit, text(well.site, 32), " ", integer(row, 8), integer(node.cell, 8),
              number(float(bas.TOTTIME)), number(node.rate), number(well.level),
@@ -253,7 +248,7 @@ void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const BASDATA& bas = select<BASDATA>(GRIDNUM);
-  take_solved_rates(mnw, grid);
+  for (const MultiNodeWell& well : mnw.wells) take_solved_rates(mnw, grid, well);
   average_quality(mnw);
   FlowReport report("             MNW", mnw.IMNWCB, KSTEP, KPERIOD);
   report.begin_list(mnw.NMNWNODE, {});

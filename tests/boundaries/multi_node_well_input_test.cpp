@@ -142,7 +142,7 @@ TEST_F(MultiNodeWellInput, ReadsWhatBelongsToAWell) {
 TEST_F(MultiNodeWellInput, GoesThroughAuxiliaryFilesAndPeriods) {
   folder_.write("more", "# remark\n1 1 1 -5 -1 .1\nRETURN control\nnever read\n");
   folder_.write("last", "-1");
-  const std::string more = "redirect: " + folder_.path("more") + "  remark\n";
+  const std::string more = "redirect: " + folder_.path("more") + " ! remark\n";
   const MNWDATA& mnw = read("# remark\n9 0 1\nSKIN\n2\n" + more + more +
                                 "1 ADD\n4 1 1 -2 -1 .1 MN\n"
                                 "REDIRECT:" +
@@ -176,7 +176,7 @@ TEST_F(MultiNodeWellInput, StopsAtInputThatCannotBeRight) {
       {"9\nNONLINEAR 3.7\n", "THE POWER OF THE WELL LOSS EXCEEDS ITS MAXIMUM OF 3.6"},
       {HEAD + "FILE:x BYNODE 20\n", "UNIT   20 CANNOT TAKE THIS FILE"},
       {HEAD + "FILE:x BYNODE 7\n", "UNIT    7 CANNOT TAKE THIS FILE"},
-      {HEAD + "FILE:no/folder/x BYNODE 61\n", "CANNOT OPEN FILE \"no/folder/x\""},
+      {HEAD + "FILE:no/folder/x BYNODE 61\n", "THE RESULT FILE CANNOT BE OPENED"},
       {HEAD + "REDIRECT:missing file  of wells\n", "CANNOT OPEN FILE \"missing file\""},
       {HEAD + "REDIRECT:" + folder_.path("inner") + "\n", "CANNOT REDIRECT"},
       {HEAD, "END OF FILE REACHED WHERE THE MULTI-NODE WELLS NEED MORE INPUT"},
