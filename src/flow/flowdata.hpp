@@ -2,6 +2,7 @@
 // properties ask here, whichever it is.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <vector>
 
@@ -37,3 +38,12 @@ struct FLOWDATA {
 
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }
 };
+
+/// Thickness of the water in an active cell.
+inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, int column,
+                                 int row) {
+  const int k = layer.number;
+  const float head = float(grid.HNEW(column, row, k)), top = grid.top(k)(column, row);
+  const float surface = grid.LAYTHEAD(k) == 0 ? top : layer.open_top ? head : std::min(head, top);
+  return surface - grid.bottom(k)(column, row);
+}

@@ -226,6 +226,7 @@ void GWF2BCF7AR(int GRIDNUM) {
   describe_layers(grid, wetting, bcf, flow);
   read_properties(unit, grid, flow);
 
+  // What joins the layers where no cell is dry is kept for the cells that are wetted later.
   std::copy_n(grid.CONDVERT.begin(), bcf.VLEAKWET.size(), bcf.VLEAKWET.begin());
   for (int n = 1; n <= grid.NCELLS; ++n)
     if (grid.IBOUND.data()[n - 1] == 0) cut_off(grid, grid.cell_at(n));
@@ -247,8 +248,7 @@ void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
       if (grid.IBOUND(c, r, k) == 0) {
         if (!wetting || !conversions.wet(c, r)) continue;
         join(grid, bcf, {k, r, c});
-        const float head = float(grid.HNEW(c, r, k));
-        thickness(c, r) = (layer.open_top ? head : std::min(head, top(c, r))) - bottom(c, r);
+        thickness(c, r) = saturated_thickness(grid, layer, c, r);
       }
       if (thickness(c, r) > 0) continue;
       if (!layer.open_top)

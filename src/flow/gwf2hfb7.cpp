@@ -100,7 +100,7 @@ void activate_parameters(int unit, const std::vector<Entry>& defined, bool print
   }
 }
 
-Barrier place(const Entry& entry, const GRIDDATA& grid) {
+Barrier to_barrier(const Entry& entry, const GRIDDATA& grid) {
   const auto [layer, row, column] = entry.cell;
   const bool between_columns = entry.next_cell.row == row;
   const int cell = (row - 1) * grid.NCOLS + column - 1;
@@ -162,7 +162,7 @@ void GWF2HFB7AR(int GRIDNUM) {
   if (parameters > 0) activate_parameters(unit, defined, print, active);
 
   for (const Entry& entry : active) {
-    const Barrier barrier = place(entry, grid);
+    const Barrier barrier = to_barrier(entry, grid);
     if (select<FLOWDATA>(GRIDNUM).layer(barrier.layer).rebuilt)
       hfb.barriers.push_back(barrier);
     else

@@ -39,10 +39,7 @@ Transmissivity cell_transmissivity(const GRIDDATA& grid, const Cell& cell) {
   const FlowLayer& layer = current<FLOWDATA>().layer(k);
   if (grid.IBOUND(c, r, k) == 0) return {};
   if (layer.conductivity.empty()) return from_conductances(grid, cell);
-  const double head = grid.HNEW(c, r, k), top = double(grid.top(k)(c, r));
-  double surface = top;
-  if (grid.LAYTHEAD(k) != 0) surface = layer.open_top ? head : std::min(head, top);
-  const double thickness = std::max(surface - double(grid.bottom(k)(c, r)), 0.0);
-  const double along_rows = double(layer.conductivity(c, r)) * thickness;
+  const float thickness = std::max(saturated_thickness(grid, layer, c, r), 0.0F);
+  const double along_rows = double(layer.conductivity(c, r)) * double(thickness);
   return {along_rows, along_rows * double(layer.column_ratio(c, r))};
 }

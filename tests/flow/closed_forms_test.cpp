@@ -1,8 +1,8 @@
 // Flow that has a solution in closed form.
 
-#include "flow/strip.hpp"
-
 #include <cmath>
+
+#include "flow/strip.hpp"
 
 // The conductances of the four averages, with transmissivities 1, 2, 2.005, 8 and 4.
 TEST(BlockCentered, AveragesTransmissivities) {
@@ -19,8 +19,12 @@ TEST(BlockCentered, AveragesTransmissivities) {
       {"20", flow(logarithmic)},
       {"30", flow(logarithmic)}};
   for (const auto& [code, expected] : cases) {
-    Model model(strip(1, 7, 3));
-    model.package("BCF6", "50 0 0 0 0 0\n" + std::string(code) +
+    // The first two records mean the same in free form and in columns.
+    ModelGrid grid = strip(1, 7, 3);
+    grid.options = code == std::string("10") ? "" : "FREE";
+    Model model(grid);
+    model.package("BCF6", "        50         0         0         0         0         0\n" +
+                              std::string(code) +
                               "\nCONSTANT 1\nINTERNAL 1 (FREE) -1\n1 2 2.005 8 4\n");
     model.package("PCG", SOLVER);
     model.run_well();
