@@ -121,12 +121,9 @@ double scale(PCGDATA& pcg) {
   Stencil& a = pcg.matrix;
   // The largest row sum: 1 + sum of c / sqrt(d d').
   float* const root = pcg.preconditioned.data();
-  for (int n = 0; n < a.order.runs(); ++n) {
-    const CellRun run = a.order.run(n);
-    for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p) {
-      a.inverse_pivot[p] = float(1.0 / a.diagonal[p]);
-      root[p] = std::sqrt(a.inverse_pivot[p]);
-    }
+  for (std::ptrdiff_t p = 0; p < a.diagonal.size(); ++p) {
+    a.inverse_pivot[p] = a.diagonal[p] == 0.0 ? 0.0F : float(1.0 / a.diagonal[p]);
+    root[p] = std::sqrt(a.inverse_pivot[p]);
   }
   if (pcg.IPOLYBND == 2) return 2.0;
   double bound = 0.0;

@@ -128,7 +128,7 @@ std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& r
         const int IBOUND = grid.IBOUND.data()[cell + j];
         const bool has_equation = IBOUND > 0 && linked;
         const double own = double(grid.CELLDIAG.data()[cell + j]);
-        a.diagonal[place] = has_equation ? conductance[j] - own : 1.0;
+        a.diagonal[place] = has_equation ? conductance[j] - own : 0.0;
         residual[place] = has_equation ? inflow[j] + own * grid.HNEW.data()[cell + j] -
                                              double(grid.CELLRHS.data()[cell + j])
                                        : 0.0;
@@ -163,12 +163,12 @@ WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
     for (std::ptrdiff_t i = 0; i < run.count; ++i) {
       const double pivot = (1.0 + shift) * diagonal[i] - taken(column, row, layer, west + i) -
                            taken(row, column, layer, north + i) - taken(layer, column, row, up + i);
-      sound &= pivot > 0.0;
-      inverse[i] = float(1.0 / pivot);
+      inverse[i] = diagonal[i] == 0.0 ? 0.0F : pivot > 0.0 ? float(1.0 / pivot) : -1.0F;
+      sound &= inverse[i] >= 0.0F;
     }
     if (sound) continue;
     const float* const bad =
-        std::find_if(inverse, inverse + run.count, [](float x) { return !(x > 0.0F); });
+        std::find_if(inverse, inverse + run.count, [](float x) { return x < 0.0F; });
     return a.order.cell_number(bad - inverse_pivot);
   }
   return 0;

@@ -87,8 +87,8 @@ class CellArray {
 };
 
 /// A = D - L - L': the diagonal, and the couplings to the next column, row and layer. A coupling is
-/// 0 unless both cells have an equation. A cell without one has diagonal 1 and no couplings, so
-/// that a right-hand side of 0 gives it exactly 0.
+/// 0 unless both cells have an equation. For a cell without one everything is 0, as between the
+/// diagonals, and every sweep leaves exactly 0 there.
 ///
 /// The sweeps solve with M = (P - L) P^-1 (P - L'), where P holds the pivots.
 struct Stencil {
@@ -179,6 +179,7 @@ void multiply_run(const Stencil& a, const CellRun& run, const X* x, Y* y) {
   const double* const diagonal = a.diagonal.data() + run.first;
   x += run.first;
   y += run.first;
+#pragma GCC ivdep  // x and y are not the same
   for (std::ptrdiff_t i = 0; i < run.count; ++i)
     y[i] = Y(diagonal[i] * double(x[i]) - double(before(i)) - double(after(i)));
 }

@@ -19,9 +19,9 @@ struct Range {
 };
 
 /// Zeroed memory that costs nothing until it is touched. Stops the run with the number of
-/// megabytes when it cannot be had. Release it with std::free.
-void* zeroed_memory(std::ptrdiff_t count, std::size_t bytes_each);
-void free_memory(void* memory);
+/// megabytes when it cannot be had.
+void* zeroed_memory(std::size_t bytes);
+void free_memory(void* memory, std::size_t bytes);
 
 /// A view refers to storage that something else owns; copying it copies no value.
 template <class T, int Rank>
@@ -99,23 +99,26 @@ class Array : public View<T, Rank> {
     swap(other);
     return *this;
   }
-  ~Array() { free_memory(this->data_); }
+  ~Array() { free_memory(this->data_, bytes()); }
 
   template <class... Ranges>
   void allocate(Ranges... range) {
     static_assert(sizeof...(Ranges) == Rank, "one range for each dimension");
     const std::array<Range, Rank> ranges{Range(range)...};
-    std::ptrdiff_t size = 1;
-    for (const Range& r : ranges) size *= r.size();
-    free_memory(std::exchange(this->data_, nullptr));
-    this->data_ = static_cast<T*>(zeroed_memory(size, sizeof(T)));
+    release();
     this->ranges_ = ranges;
+    std::size_t bytes = sizeof(T);
+    for (const Range& r : ranges) bytes *= std::size_t(r.size());
+    this->data_ = static_cast<T*>(zeroed_memory(bytes));
   }
   void release() { Array().swap(*this); }
   void swap(Array& other) noexcept {
     std::swap(this->data_, other.data_);
     std::swap(this->ranges_, other.ranges_);
   }
+
+ private:
+  std::size_t bytes() const { return std::size_t(this->size()) * sizeof(T); }
 };
 
 template <class T>
