@@ -123,8 +123,7 @@ Model::Model(const ModelGrid& grid) : grid_(grid) {
   dis << grid.layers << ' ' << grid.rows << ' ' << grid.columns << ' ' << grid.periods.size()
       << " 4 2\n"
       << (grid.beds.empty() ? std::to_string(grid.layers) + "*0" : grid.beds) << "\nCONSTANT "
-      << grid.delr << "\nCONSTANT " << grid.delc << "\nCONSTANT "
-      << grid.top << '\n';
+      << grid.delr << "\nCONSTANT " << grid.delc << "\nCONSTANT " << grid.top << '\n';
   for (const double bottom : grid.bottoms) dis << "CONSTANT " << bottom << '\n';
   for (const std::string& period : grid.periods) dis << period << '\n';
   bas << grid.options << '\n';
@@ -155,6 +154,16 @@ void Model::package(const std::string& type, const std::string& content) {
   const std::string name = "model." + type;
   write(name, content);
   name_file_line(type + " " + std::to_string(next_unit_++) + " " + name);
+}
+
+void Model::add_flow_and_solver() {
+  const std::string all = std::to_string(grid_.layers) + "*";
+  std::string layers = "50 -888 0\n";
+  for (const char* confined_layer : {"0", "0", "1", "0", "0"})
+    layers += all + confined_layer + "\n";
+  for (int k = 0; k < grid_.layers; ++k) layers += "CONSTANT 1\nCONSTANT 1\n";
+  package("LPF", layers);
+  package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
 }
 
 int Model::run() {

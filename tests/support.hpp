@@ -83,6 +83,8 @@ class Model : public Folder {
 
   /// Adds a package: its file type and the content of its file. Cell-by-cell flows go to unit 50.
   void package(const std::string& type, const std::string& content);
+  /// Adds confined layers of conductivity 1 and a solver.
+  void add_flow_and_solver();
   /// Adds a line to the name file.
   void name_file_line(const std::string& line) { name_file_ += line + "\n"; }
 

@@ -76,18 +76,17 @@ void print_heading(const Block& block, std::string_view values, int times) {
   list_line(" ", dashes(std::size_t(std::min(12 * times + 19, 79))));
 }
 
-void read_values(FreeList& list, const Block& block, TimedCells& cells, std::size_t i,
-                 int variable) {
+void read_values(FreeList& list, const Block& block, TimedCells& cells, int i, int variable) {
   for (int time = 1; time <= cells.series.extent(2); ++time)
-    cells.series(i + 1, time, variable) = list.real() * block.multiplier;
+    cells.series(i, time, variable) = list.real() * block.multiplier;
 }
 
-void print_values(const TimedCells& cells, std::size_t i, int variable) {
-  const auto& [cell, IAUX, number] = cells.cells[i];
+void print_values(const TimedCells& cells, int i, int variable) {
+  const auto& [cell, IAUX, number] = cells.cells(i);
   std::string line = " " + std::string(integer(cell.layer, 4));
   line.append(integer(cell.row, 5)).append(integer(cell.column, 5)).append(integer(IAUX, 5));
   print_in_fives(line, int(cells.series.extent(2)), [&](int time) {
-    return general_unscaled(double(cells.series(i + 1, time, variable)), 12, 4);
+    return general_unscaled(double(cells.series(i, time, variable)), 12, 4);
   });
 }
 
@@ -101,14 +100,14 @@ void read_cells(int unit, const Wording& wording, TimedCells& cells, Accept acce
   list_line(" ", wording.be, " MULTIPLIED BY", general_unscaled(double(block.multiplier), 12, 4),
             ".");
   print_heading(block, wording.heading, int(cells.series.extent(2)));
-  for (std::size_t i = 0; i < cells.cells.size(); ++i) {
+  for (int i = 1; i <= cells.cells.size(); ++i) {
     FreeList list(block.unit, wording.kind);
     const Cell cell{list.integer(), list.integer(), list.integer()};
-    check_cell(cell, list.record(), int(i) + 1);
+    check_cell(cell, list.record(), i);
     const int IAUX = list.integer();
     read_values(list, block, cells, i, 1);
     const int number = accept(cell) ? current<GRIDDATA>().cell_number(cell) : 0;
-    cells.cells[i] = {cell, IAUX, number};
+    cells.cells(i) = {cell, IAUX, number};
     if (number != 0 && block.print) print_values(cells, i, 1);
   }
 }
@@ -124,7 +123,7 @@ void read_auxiliary_series(int unit, const Wording& wording, TimedCells& cells) 
     list_line(" VALUES WILL BE MULTIPLIED BY", general_unscaled(double(block.multiplier), 12, 4),
               ".");
     print_heading(block, "  " + name, int(cells.series.extent(2)));
-    for (std::size_t i = 0; i < cells.cells.size(); ++i) {
+    for (int i = 1; i <= cells.cells.size(); ++i) {
       FreeList list(block.unit, name);
       read_values(list, block, cells, i, variable);
       if (block.print) print_values(cells, i, variable);
@@ -160,10 +159,8 @@ void print_options(const GRIDDATA& grid, const FHBDATA& fhb) {
   else
     list_line(" TOTAL OF", integer(times, 5),
               " TIMES WILL BE USED TO DEFINE VARIATIONS IN FLOW AND HEAD.");
-  list_line(" FLOW WILL BE SPECIFIED AT A TOTAL OF", integer(int(fhb.flows.cells.size()), 5),
-            " CELLS.");
-  list_line(" HEAD WILL BE SPECIFIED AT A TOTAL OF", integer(int(fhb.heads.cells.size()), 5),
-            " CELLS.");
+  list_line(" FLOW WILL BE SPECIFIED AT A TOTAL OF", integer(fhb.flows.cells.size(), 5), " CELLS.");
+  list_line(" HEAD WILL BE SPECIFIED AT A TOTAL OF", integer(fhb.heads.cells.size(), 5), " CELLS.");
   if (grid.ITRANSIENT != 0) {
     list_line(" FHB STEADY-STATE OPTION FLAG WILL BE IGNORED,");
     list_line(" AT LEAST ONE STRESS PERIOD IS TRANSIENT.");
@@ -181,7 +178,8 @@ void print_options(const GRIDDATA& grid, const FHBDATA& fhb) {
 }
 
 void allocate_series(TimedCells& cells, int times) {
-  const int count = int(cells.cells.size()), variables = 1 + int(cells.auxiliary.size());
+  const std::ptrdiff_t count = cells.cells.size();
+  const auto variables = 1 + std::ptrdiff_t(cells.auxiliary.size());
   cells.series.allocate(count, times, variables);
   cells.values.allocate(count, variables);
 }
@@ -237,7 +235,7 @@ Weights mean_between(float start, float end, View1<const float> times) {
 }
 
 void set_values(TimedCells& cells, int variable, const Weights& weights) {
-  for (int i = 1; i <= int(cells.cells.size()); ++i) {
+  for (int i = 1; i <= cells.cells.size(); ++i) {
     double value = 0;
     for (int k = 0; k < int(weights.of.size()); ++k)
       value += weights.of[std::size_t(k)] * double(cells.series(i, weights.first + k, variable));
@@ -268,8 +266,8 @@ void GWF2FHB7AR(int GRIDNUM) {
   if (NFHBTIME < 1)
     bad_input(list.record(), "SIMULATION ABORTING.  NOT ENOUGH TIMES SPECIFIED FOR FHB1 PACKAGE.");
   fhb.FHBTIME.allocate(NFHBTIME);
-  fhb.flows.cells.resize(std::size_t(NFLOWCELL));
-  fhb.heads.cells.resize(std::size_t(NHEADCELL));
+  fhb.flows.cells.allocate(NFLOWCELL);
+  fhb.heads.cells.allocate(NHEADCELL);
   print_options(grid, fhb);
   if (NFLOWAUX > MOST_AUXILIARY || NHEADAUX > MOST_AUXILIARY)
     bad_input(list.record(),
@@ -310,17 +308,19 @@ void GWF2FHB7AD(int GRIDNUM) {
     for (int k = 0; k < int(cells->auxiliary.size()); ++k)
       set_values(*cells, 2 + k, at(cells->auxiliary[std::size_t(k)].weight));
 
-  for (int i = 0; i < int(fhb.heads.cells.size()); ++i)
-    if (const int number = fhb.heads.cells[std::size_t(i)].number; number != 0)
-      set_head(grid, number, double(fhb.heads.values(i + 1, 1)));
+  for (int i = 1; i <= fhb.heads.cells.size(); ++i)
+    if (const int number = fhb.heads.cells(i).number; number != 0)
+      set_head(grid, number, double(fhb.heads.values(i, 1)));
 }
 
 void GWF2FHB7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const TimedCells& flows = select<FHBDATA>(GRIDNUM).flows;
-  for (int i = 0; i < int(flows.cells.size()); ++i) {
-    const int cell = flows.cells[std::size_t(i)].number - 1;
-    if (grid.IBOUND.data()[cell] > 0) grid.CELLRHS.data()[cell] -= flows.values(i + 1, 1);
+  const View1<int> IBOUND = grid.IBOUND.flat();
+  const View1<float> CELLRHS = grid.CELLRHS.flat();
+  for (int i = 1; i <= flows.cells.size(); ++i) {
+    const int cell = flows.cells(i).number;
+    if (IBOUND(cell) > 0) CELLRHS(cell) -= flows.values(i, 1);
   }
 }
 
@@ -331,20 +331,19 @@ void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const char* const term = " SPECIFIED FLOWS";
   FlowReport report(term, fhb.FHBCBUNIT, KSTEP, KPERIOD);
   report.begin_plain_list(int(flows.cells.size()));
-  int sequence = 0;
-  for (const auto& [cell, IAUX, number] : flows.cells) {
-    ++sequence;
-    const bool active = grid.IBOUND.data()[number - 1] > 0;
-    const double flow = active ? double(flows.values(sequence, 1)) : 0.0;
+  for (int i = 1; i <= flows.cells.size(); ++i) {
+    const auto& [cell, IAUX, number] = flows.cells(i);
+    const bool active = grid.IBOUND.flat()(number) > 0;
+    const double flow = active ? double(flows.values(i, 1)) : 0.0;
     report.add_entry(number, flow);
     if (!active) continue;
     report.add(number, flow);
     if (report.listed())
       list_line("0", term, "   PERIOD", integer(KPERIOD, 3), "   STEP", integer(KSTEP, 3),
-                " SEQ NO", integer(sequence, 4), "   LAYER", integer(cell.layer, 3), "   ROW ",
+                " SEQ NO", integer(i, 4), "   LAYER", integer(cell.layer, 3), "   ROW ",
                 integer(cell.row, 4), "   COL", integer(cell.column, 4), "   RATE",
                 general_unscaled(flow, 15, 7));
   }
-  if (!flows.cells.empty()) report.save_array();
+  if (flows.cells.size() > 0) report.save_array();
   report.book();
 }

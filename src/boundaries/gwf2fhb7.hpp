@@ -18,7 +18,7 @@ struct TimedCells {
     std::string name;
     float weight;  ///< 0 takes the value at the start of a time step, 1 the one at its end
   };
-  std::vector<Listed> cells;
+  Array1<Listed> cells;
   std::vector<Auxiliary> auxiliary;
   Array3<float> series;  ///< (cell, time, variable): the flow or head, then the auxiliary variables
   Array2<float> values;  ///< (cell, variable) in the current time step

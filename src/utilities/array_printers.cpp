@@ -39,11 +39,6 @@ int valid_code(int print_code) {
   return print_code >= 1 && print_code <= int(LAYOUTS.size()) ? print_code : USUAL_LAYOUT;
 }
 
-std::string which_layer(int layer) {
-  if (layer == 0) return "";
-  return layer < 0 ? " FOR CROSS SECTION" : " FOR LAYER" + std::string(integer(layer, 4));
-}
-
 void print_heading(std::string_view name, int KSTEP, int KPERIOD, int layer) {
   if (layer == 0) return;
   list_line("1");
@@ -101,6 +96,11 @@ void save_formatted(View2<const T> array, std::string_view name, const StepTime&
 }
 
 }  // namespace
+
+std::string layer_text(int layer) {
+  if (layer == 0) return "";
+  return layer < 0 ? " FOR CROSS SECTION" : " FOR LAYER" + std::string(integer(layer, 4));
+}
 
 void UCOLHEAD(int first_column, int last_column, int margin, int values_per_line, int field_width) {
   list_line(" ");
@@ -163,12 +163,12 @@ void UPRARRAY(View2<const float> array, std::string_view name, int layer, int pr
   const float first = *array.begin();
   if (std::all_of(array.begin(), array.end(), [first](float value) { return value == first; })) {
     list_line(" ");
-    list_line(" ", name, " =", general(double(first), 14, 6), which_layer(layer));
+    list_line(" ", name, " =", general(double(first), 14, 6), layer_text(layer));
     return;
   }
   list_line(" ");
   list_line();
-  list_line(blanks(11), name, which_layer(layer));
+  list_line(blanks(11), name, layer_text(layer));
   if (print_code >= 0) UPRWRAP(array, name, 0, 0, 0, print_code);
 }
 

@@ -1,10 +1,14 @@
 // Prints a layer or a cross section in the listing, or saves it in a file of its own.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "utilities/array.hpp"
 #include "utilities/griddata.hpp"
+
+/// " FOR LAYER" with its number, " FOR CROSS SECTION" when it is negative, nothing when it is 0.
+std::string layer_text(int layer);
 
 /// Numbers the columns above the rows of a printed array.
 void UCOLHEAD(int first_column, int last_column, int margin, int values_per_line, int field_width);

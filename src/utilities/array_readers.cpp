@@ -31,10 +31,6 @@ struct ArraySource {
   bool close_after = false;  ///< the record names a file, which serves this array alone
 };
 
-std::string layer_text(int layer) {
-  return layer < 1 ? "" : " FOR LAYER" + std::string(integer(layer, 4));
-}
-
 /// Integer arrays take "2.0" for 2.
 template <class T>
 std::optional<T> to_factor(std::string_view text) {
@@ -107,7 +103,7 @@ ArraySource<T> fixed_form(const InputLine& line, std::string_view title, int lay
   const auto print_code = to_integer(text_field(line, 41, 10));
   if (!unit || !factor || !print_code)
     bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR " + text(title, 24) +
-                        layer_text(layer) + ":");
+                        layer_text(std::max(layer, 0)) + ":");
   return {*unit, *factor, std::string(trimmed(text_field(line, 21, 20))), *print_code};
 }
 
@@ -118,7 +114,7 @@ void set_constant(View2<T> array, std::string_view title, int layer, T value) {
   list_line(
       " ", text(title, 24), " =",
       std::is_integral_v<T> ? integer(std::llround(value), 15) : general(double(value), 14, 6),
-      layer_text(layer));
+      layer_text(std::max(layer, 0)));
 }
 
 template <class T>
@@ -161,13 +157,12 @@ void scale(View2<T> array, std::string_view title, T factor) {
 template <class T>
 void read_values(View2<T> array, std::string_view title, int layer, const ArraySource<T>& source) {
   const bool binary = source.unit < 0;
-  const std::string_view section = layer < 0 ? " FOR CROSS SECTION" : "";
   list_line(" ");
   list_line();
   list_line();
   // Binary reals without a layer stand at the margin.
   list_line(blanks(binary && layer < 1 && !std::is_integral_v<T> ? 1 : 11), text(title, 24),
-            layer_text(layer), section);
+            layer_text(layer));
   if (binary) {
     list_line(" READING BINARY ON UNIT ", integer(-source.unit, 4));
     read_binary(array, title, -source.unit);

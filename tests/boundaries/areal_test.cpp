@@ -11,15 +11,6 @@ namespace {
 
 using Values = std::vector<double>;
 
-void add_flow_and_solver(Model& model, int layers) {
-  std::string properties = "50 -888 0\n";
-  for (const char* each : {"0", "0", "1", "0", "0"})
-    properties += std::to_string(layers) + "*" + each + "\n";
-  for (int k = 0; k < layers; ++k) properties += "CONSTANT 1\nCONSTANT 1\n";
-  model.package("LPF", properties);
-  model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
-}
-
 /// An array of two columns, the first without a value, and as many rows as values.
 std::string column_2(const std::vector<const char*>& values) {
   std::string array = "INTERNAL 1 (FREE) -1\n";
@@ -38,7 +29,7 @@ TEST(ArealPackages, BalanceTheFlowFromTheirNeighbours) {
   grid.ibound = {ibound};
   grid.heads = "CONSTANT 10";
   Model model(grid);
-  add_flow_and_solver(model, 1);
+  model.add_flow_and_solver();
   const char* const _ = "0";
   model.package("RCH", "1 50\n0\n" + column_2({"3", _, _, _, _, _, _, _, _, _, _, _, "-1"}));
   model.package("EVT", "1 50\n0 0 0\n" +
@@ -84,7 +75,7 @@ TEST(ArealPackages, ChooseOneCellOfEachColumn) {
   for (const auto& c : cases)
     for (const char* form : {"COMPACT BUDGET AUX\n", ""}) {
       Model model(grid);
-      add_flow_and_solver(model, 3);
+      model.add_flow_and_solver();
       model.write("model.oc", form + std::string("PERIOD 1 STEP 1\nSAVE BUDGET\nPRINT BUDGET\n"));
       model.package("RCH", c.option + " 50\n0" + c.flag + "\nCONSTANT 0.5\n" + c.layers);
       model.package("EVT", c.option + " 50\n0 0 0" + c.flag +
@@ -185,7 +176,7 @@ TEST(Reservoirs, LeakThroughTheirBeds) {
   grid.heads = "CONSTANT 10";
   grid.periods = {"8 2 1 SS", "0 1 1 SS"};
   Model model(grid);
-  add_flow_and_solver(model, 1);
+  model.add_flow_and_solver();
   const std::string one = "         1", fifty = "        50", two = "         2";
   model.package("RES", one + fifty + one + one + two + "\nCONSTANT 1\n" +
                            column_2({"9", "0", "12.5", "0", "11.75"}) +

@@ -23,11 +23,6 @@ ModelGrid separate_rows(int count, int steps = 1) {
   return grid;
 }
 
-void add_flow_and_solver(Model& model) {
-  model.package("LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
-  model.package("PCG", "50 30 1\n1e-7 1e-7 1 0 0 0 1\n");
-}
-
 /// The heads of the boundary cells after each period.
 std::vector<std::vector<double>> boundary_heads(const Model& model) {
   std::vector<std::vector<double>> periods;
@@ -41,7 +36,7 @@ std::vector<std::vector<double>> boundary_heads(const Model& model) {
 // The balance 10 - h + inflow - conductance x h = 0 gives each head by hand.
 TEST(BoundaryLists, BalanceTheFlowFromTheirNeighbours) {
   Model model(separate_rows(8));
-  add_flow_and_solver(model);
+  model.add_flow_and_solver();
   model.package("WEL", "3 50 AUX QUALITY\n3\n1 1 2 -3 7\n1 1 2 1 8\n1 1 1 5 9\n");
   model.package("DRN", "2 50\n2\n1 3 2 5 3\n1 5 2 11 3\n");
   model.package("GHB", "2 50\n2\n1 7 2 20 1\n1 9 2 4 1\n");
@@ -78,7 +73,7 @@ TEST(BoundaryLists, BalanceTheFlowFromTheirNeighbours) {
 // factors, other files, and parameters with instances.
 TEST(BoundaryLists, MeanTheSameHoweverTheyAreWritten) {
   Model direct(separate_rows(3, 4));
-  add_flow_and_solver(direct);
+  direct.add_flow_and_solver();
   direct.package("WEL",
                  "3 0\n2\n1 1 2 -4\n1 3 2 -6\n3\n1 1 2 -4\n1 3 2 -6\n1 5 2 -1\n2\n1 3 2 -3\n"
                  "1 5 2 -4.5\n0\n");
@@ -88,7 +83,7 @@ TEST(BoundaryLists, MeanTheSameHoweverTheyAreWritten) {
   Model other(separate_rows(3, 4));
   other.name_file_line("PVAL 14 values");
   other.write("values", "1\npump 3\n");
-  add_flow_and_solver(other);
+  other.add_flow_and_solver();
   other.write("list", "SFAC 2\n1 1 2 -2\n1 3 2 -3\n");
   other.package(
       "WEL",
@@ -111,7 +106,7 @@ TEST(BoundaryLists, ReadFixedColumnsWithoutFree) {
   ModelGrid grid = separate_rows(2);
   grid.options = "";
   Model model(grid);
-  add_flow_and_solver(model);
+  model.add_flow_and_solver();
   model.package("WEL",
                 "         1         0AUX A AUX B\n"
                 "         1\n"
@@ -128,7 +123,7 @@ TEST(BoundaryLists, ReadFixedColumnsWithoutFree) {
 // nothing. In the second period a parameter stands for that drain.
 TEST(BoundaryLists, ReturnPartOfTheDrainedWater) {
   Model model(separate_rows(4, 2));
-  add_flow_and_solver(model);
+  model.add_flow_and_solver();
   model.package("DRT",
                 "3 50 1 1 NOPRINT RETURNFLOW\n"
                 "p DRT 2 1\n1 1 2 5 1.5 1 3 2 0.4\n"
@@ -182,7 +177,7 @@ TEST(BoundaryLists, SaveTheirFlowsInFullOrCompactForm) {
 
 TEST(BoundaryLists, ListTheirFlowsForANegativeUnit) {
   Model model(separate_rows(2));
-  add_flow_and_solver(model);
+  model.add_flow_and_solver();
   model.package("WEL", "2 -1\n2\n1 1 2 -3\n1 1 1 1\n");
   model.package("RIV", "1 -1\n1\n1 3 2 12 2 9\n");
   model.package("DRN", "1 0\n1\n1 3 2 12 2\n");

@@ -15,8 +15,7 @@ Model two_cells(const std::string& steady_option) {
   grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 0"};
   grid.periods = {"20 2 1 SS", "10 1 1 SS"};
   Model model(grid);
-  model.package("LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
-  model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+  model.add_flow_and_solver();
   model.name_file_line("DATA 60 series");
   model.write("series", "1 1 2 0 0 10 0\n4 6\n1 1 3 0 5 5 5 5 5\n1 1 1 1 2 2 2\n2 2 2 2 2\n");
   model.package("FHB", "5 2 2 " + steady_option +
