@@ -29,7 +29,7 @@ void add_evapotranspiration(GRIDDATA& grid, View2<const int> layers, Line line) 
 
 /// Reports what they took out.
 template <class Line>
-void report_evapotranspiration(FlowReport report, const GRIDDATA& grid, View2<const int> layers,
+void report_evapotranspiration(FlowReport& report, const GRIDDATA& grid, View2<const int> layers,
                                int option, Line line) {
   for_each_active_column(grid, layers, [&](int column, int cell) {
     const double head = grid.HNEW.data()[cell - 1];

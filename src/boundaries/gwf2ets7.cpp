@@ -129,7 +129,7 @@ void GWF2ETS7FORM(int GRIDNUM) {
 void GWF2ETS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const ETSDATA& ets = select<ETSDATA>(GRIDNUM);
-  const FlowReport report("     ET SEGMENTS", ets.ETSCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
+  FlowReport report("     ET SEGMENTS", ets.ETSCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, ets.IETS, ets.ETSOPT, [&ets](int column, double head) {
     return flow_of_column(ets, column, head);
   });

@@ -78,7 +78,7 @@ void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   EVTDATA& evt = select<EVTDATA>(GRIDNUM);
   choose_cells(grid, evt);
-  const FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
+  FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, evt.IEVT, evt.NEVTOP, [&evt](int column, double head) {
     return flow_of_column(evt, column, head);
   });
