@@ -1,6 +1,7 @@
 // Runs of the program as a user starts them, without a flow package: heads stay as they start.
 
 #include <chrono>
+#include <filesystem>
 
 #include "driver/run_clock.hpp"
 #include "support.hpp"
@@ -30,6 +31,17 @@ TEST(Run, StepsThroughAllPeriodsAndKeepsTheHeads) {
                                          "19.000     5.20192E-02"));
   EXPECT_THAT(model.read("console"), HasSubstr(" Normal termination of simulation"));
   EXPECT_EQ(model.read("errors"), "");
+}
+
+TEST(Examples, RunAndBalance) {
+  for (const auto& example : std::filesystem::directory_iterator(TELLURA_SOURCE "/examples")) {
+    const Folder folder;
+    const std::string name = example.path().filename().string();
+    std::filesystem::copy(example.path(), folder.path(""),
+                          std::filesystem::copy_options::overwrite_existing);
+    EXPECT_EQ(run_program(folder, name), 0) << name;
+    EXPECT_THAT(folder.read(name + ".lst"), testing::ContainsRegex("DISCREPANCY = +-?0.00 "));
+  }
 }
 
 struct BadInput {
