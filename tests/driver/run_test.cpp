@@ -37,8 +37,7 @@ TEST(Examples, RunAndBalance) {
   for (const auto& example : std::filesystem::directory_iterator(TELLURA_SOURCE "/examples")) {
     const Folder folder;
     const std::string name = example.path().filename().string();
-    std::filesystem::copy(example.path(), folder.path(""),
-                          std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::copy(example.path(), folder.path(""));
     EXPECT_EQ(run_program(folder, name), 0) << name;
     EXPECT_THAT(folder.read(name + ".lst"), testing::ContainsRegex("DISCREPANCY = +-?0.00 "));
   }
