@@ -122,8 +122,8 @@ double scale(PCGDATA& pcg) {
   // The largest row sum: 1 + sum of c / sqrt(d d').
   float* const root = pcg.preconditioned.data();
   for (std::ptrdiff_t p = 0; p < a.diagonal.size(); ++p) {
-    a.inverse_pivot[p] = a.diagonal[p] == 0.0 ? 0.0F : float(1.0 / a.diagonal[p]);
-    root[p] = std::sqrt(a.inverse_pivot[p]);
+    a.inverse_pivot[p] = a.diagonal[p] == 0.0 ? 0.0 : 1.0 / a.diagonal[p];
+    root[p] = float(std::sqrt(a.inverse_pivot[p]));
   }
   if (pcg.IPOLYBND == 2) return 2.0;
   double bound = 0.0;
@@ -154,7 +154,7 @@ WIDE_VECTORS Extreme subtract_product(PCGDATA& pcg, double alpha) {
       subtract(run);
       // y = D^-1 r
       for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p)
-        product[p] = a.inverse_pivot.data()[p] * float(residual[p]);
+        product[p] = float(a.inverse_pivot.data()[p] * residual[p]);
     }
   } else {
     // (P - L) w = r
@@ -175,11 +175,11 @@ WIDE_VECTORS void horner_step(const PCGDATA& pcg, double factor, const float* v,
     const CellRun run = a.order.run(n);
     const auto before = sum_before(a, run, v), after = sum_after(a, run, v);
     const double* const r = pcg.residual.data() + run.first;
-    const float* const inverse = a.inverse_pivot.data() + run.first;
+    const double* const inverse = a.inverse_pivot.data() + run.first;
     const float* const old = v + run.first;
     float* const next = result + run.first;
     for (std::ptrdiff_t i = 0; i < run.count; ++i)
-      next[i] = inverse[i] * (c * float(r[i]) + before(i) + after(i)) - old[i];
+      next[i] = float(inverse[i]) * (c * float(r[i]) + before(i) + after(i)) - old[i];
   }
 }
 

@@ -145,30 +145,30 @@ WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
   const float* const column = a.next[0].data();
   const float* const row = a.next[1].data();
   const float* const layer = a.next[2].data();
-  float* const inverse_pivot = a.inverse_pivot.data();
+  double* const inverse_pivot = a.inverse_pivot.data();
   // What eliminating the neighbour q before a cell takes from its pivot, with coupling c: c times
   // itself, and `relaxation` times the fill-in c x (q's other couplings), over q's pivot.
   const auto taken = [=](const float* c, const float* other, const float* another,
                          std::ptrdiff_t q) {
     return double(c[q]) * (double(c[q]) + relaxation * (double(other[q]) + double(another[q]))) *
-           double(inverse_pivot[q]);
+           inverse_pivot[q];
   };
   for (int n = 0; n < a.order.runs(); ++n) {
     const CellRun run = a.order.run(n);
     const auto [west, north, up] = run.before;
     const double* const diagonal = a.diagonal.data() + run.first;
-    float* const inverse = inverse_pivot + run.first;
+    double* const inverse = inverse_pivot + run.first;
     bool sound = true;
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < run.count; ++i) {
       const double pivot = (1.0 + shift) * diagonal[i] - taken(column, row, layer, west + i) -
                            taken(row, column, layer, north + i) - taken(layer, column, row, up + i);
-      inverse[i] = diagonal[i] == 0.0 ? 0.0F : pivot > 0.0 ? float(1.0 / pivot) : -1.0F;
-      sound &= inverse[i] >= 0.0F;
+      inverse[i] = diagonal[i] == 0.0 ? 0.0 : pivot > 0.0 ? 1.0 / pivot : -1.0;
+      sound &= inverse[i] >= 0.0;
     }
     if (sound) continue;
-    const float* const bad =
-        std::find_if(inverse, inverse + run.count, [](float x) { return x < 0.0F; });
+    const double* const bad =
+        std::find_if(inverse, inverse + run.count, [](double x) { return x < 0.0; });
     return a.order.cell_number(bad - inverse_pivot);
   }
   return 0;

@@ -94,9 +94,10 @@ class CellArray {
 struct Stencil {
   CellOrder order;
   std::array<CellArray<float>, 3> next;
-  /// In double precision: a rounded diagonal would no longer balance the couplings.
-  CellArray<double> diagonal;
-  CellArray<float> inverse_pivot;
+  /// In double precision: a rounded diagonal would no longer balance the couplings, and where thin
+  /// layers are coupled a million times more strongly than columns, the pivots are what that
+  /// leaves.
+  CellArray<double> diagonal, inverse_pivot;
 
   Stencil() = default;
   explicit Stencil(const CellOrder& order_)
@@ -190,7 +191,7 @@ void sweep_forward(const Stencil& a, T* w, RightHandSide&& right_hand_side) {
   for (int n = 0; n < a.order.runs(); ++n) {
     const CellRun run = a.order.run(n);
     const auto before = sum_before(a, run, w);
-    const float* const inverse_pivot = a.inverse_pivot.data() + run.first;
+    const double* const inverse_pivot = a.inverse_pivot.data() + run.first;
     T* const here = w + run.first;
     right_hand_side(run, here);
 #pragma GCC ivdep  // no cell of a run needs another
@@ -205,7 +206,7 @@ void sweep_backward(const Stencil& a, T* z, Finished&& finished) {
   for (int n = a.order.runs() - 1; n >= 0; --n) {
     const CellRun run = a.order.run(n);
     const auto after = sum_after(a, run, z);
-    const float* const inverse_pivot = a.inverse_pivot.data() + run.first;
+    const double* const inverse_pivot = a.inverse_pivot.data() + run.first;
     T* const here = z + run.first;
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < run.count; ++i) here[i] += after(i) * T(inverse_pivot[i]);
