@@ -85,16 +85,24 @@ void measure_printing(const Array2<float>& array, const char* what, int print_co
 
 void measure_saving(const Array3<float>& layers) {
   const StepTime step{1, 1, 1, 1, 1};
-  const double time = shortest_run([&] {
+  const auto save = [&] {
     open_file(50, "flows", {FileForm::binary, FileStatus::replace});
     UBUDSV(step, "BENCHMARK", 50, layers);
     close_file(50);
-  });
-  const double bare = shortest_run([&layers] {
-    std::FILE* file = std::fopen("bare", "wb");
+  };
+  const auto save_bare = [&layers] {
+    std::FILE* file = std::fopen("flows", "wb");
     std::fwrite(layers.data(), sizeof(float), std::size_t(layers.size()), file);
     std::fclose(file);
-  });
+  };
+  // Emptying an old file costs as much as filling it: each run gets a new one.
+  double time = 1e30, bare = 1e30;
+  for (int i = 0; i < 10; ++i) {
+    std::filesystem::remove("flows");
+    time = std::min(time, shortest_run(save, 1));
+    std::filesystem::remove("flows");
+    bare = std::min(bare, shortest_run(save_bare, 1));
+  }
   report("save a budget record", time, "one fwrite", bare);
 }
 
