@@ -102,18 +102,19 @@ void add_to_equations(const MNWDATA& mnw, GRIDDATA& grid, const MultiNodeWell& w
 }  // namespace
 
 // The head of a cell with a well is the head at the radius
-//   r0 = 0.28 sqrt((qy DX)^2 + (qx DY)^2) / (qy + qx),  qy = (Ty / Tx)^(1/4) = 1 / qx.
+//   r0 = 0.28 sqrt((s DX)^2 + DY^2) / (s + 1),  s = sqrt(Ty / Tx).
 // From there to the well water meets the resistance ln(r0 / rw) / (2 pi sqrt(Tx Ty)), the skin and
 // the well loss.
 double cell_to_well_conductance(const WellNode& node, const Transmissivity& transmissivity,
                                 double width, double height, double loss_exponent) {
   if (node.radius < 0) return -node.radius;
-  const double T = std::sqrt(transmissivity.along_rows * transmissivity.along_columns);
+  const auto [Tx, Ty] = transmissivity;
+  if (Tx <= 0 || Ty <= 0) return 0;
+  const double s = std::sqrt(Ty / Tx), T = s * Tx;
   const double without_resistance = 1000 * T;
-  if (node.radius == 0 || T == 0) return without_resistance;
-  const double qy = std::sqrt(std::sqrt(transmissivity.along_columns / transmissivity.along_rows));
-  const double x = qy * width, y = height / qy;
-  const double r0 = 0.28 * std::sqrt(x * x + y * y) / (qy + 1 / qy);
+  if (node.radius == 0) return without_resistance;
+  const double x = s * width;
+  const double r0 = 0.28 * std::sqrt(x * x + height * height) / (s + 1);
   double resistance = std::log(r0 / node.radius) / (TWO_PI * T);
   resistance += loss_exponent > 0.99 ? node.skin : node.skin / (TWO_PI * T);
   if (node.loss != 0) resistance += node.loss * std::pow(node.loss_rate, loss_exponent - 1);

@@ -10,7 +10,7 @@ constexpr double PI = 3.14159265358979;
 
 TEST(CellToWellConductance, FollowsTheFormula) {
   // Cells of 100 x 100: the head of an isotropic cell is that at a radius of 0.28 x 100 / sqrt(2).
-  // The anisotropic cell has qy = 2, so that r0 = 0.28 sqrt(200^2 + 50^2) / 2.5.
+  // In the anisotropic one it is 0.28 sqrt(200^2 + 50^2) / (2 + 1 / 2).
   const double r0 = 28 / std::sqrt(2.0), anisotropic_r0 = 28 * std::sqrt(4.25) / 2.5;
   const struct {
     const char* what;
@@ -68,18 +68,22 @@ class TwoLayers {
   }
 };
 
-std::string two_layer_lpf() {
-  return "0 -888 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 10\nCONSTANT 0.001\nCONSTANT 1\n"
-         "CONSTANT 0.001\n";
+/// The layers as conductivities, or as transmissivities and the leakance between them.
+std::string two_layer_input(const std::string& flow_package) {
+  return flow_package == "LPF" ? "0 -888 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 10\nCONSTANT 0.001\n"
+                                 "CONSTANT 1\nCONSTANT 0.001\n"
+                               : "0 -888 0 1 1 0\n0 0\nCONSTANT 1\nCONSTANT 500\nCONSTANT 2E-5\n"
+                                 "CONSTANT 50\n";
 }
 
 /// A model of these two layers with the input of its wells.
 class WellModel : public Model {
  public:
   explicit WellModel(const std::string& wells,
-                     const std::vector<std::string>& periods = {"1 1 1 SS"})
+                     const std::vector<std::string>& periods = {"1 1 1 SS"},
+                     const std::string& flow_package = "LPF")
       : Model(grid(periods)) {
-    package("LPF", two_layer_lpf());
+    package(flow_package, two_layer_input(flow_package));
     package("PCG", "50 50 1\n1E-5 1E-2 1 2 0 0 1\n");
     package("MNW1", wells);
   }
@@ -123,8 +127,11 @@ TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
   const struct {
     const char *what, *records;
     double level;
+    const char* flow_package = "LPF";
   } CASES[] = {
       {"withdrawal", "1 1 2 -400 -1 0.1\n2 1 2 -600 -1 0.2 MN\n", layers.level_for(-1000)},
+      {"the same with given transmissivities", "1 1 2 -400 -1 0.1\n2 1 2 -600 -1 0.2 MN\n",
+       layers.level_for(-1000), "BCF6"},
       {"injection", "1 1 2 1000 -1 0.1\n2 1 2 0 -1 0.2 MN\n", layers.level_for(1000)},
       {"flow between the layers", "1 1 2 0 -1 0.1\n2 1 2 0 -1 0.2 MN\n", layers.level_for(0)},
       {"withdrawal down to a limit", "1 1 2 -9000 -1 0.1 0 55\n2 1 2 0 -1 0.2 MN\n", 55},
@@ -135,7 +142,8 @@ TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
   };
   for (const auto& c : CASES) {
     SCOPED_TRACE(c.what);
-    WellModel model("2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n" + std::string(c.records));
+    WellModel model("2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n" + std::string(c.records),
+                    {"1 1 1 SS"}, c.flow_package);
     model.run_well();
     const TwoLayers::Rates rates = layers.rates_at(c.level);
     const std::vector<double> flows = model.flows("MNW");
