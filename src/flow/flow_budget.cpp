@@ -35,7 +35,7 @@ float specified_head_flow(const Cell& cell, const GRIDDATA& grid, const FLOWDATA
 
 void list_heading(const FLOWDATA& flow, int KSTEP, int KPERIOD) {
   const int more = flow.wide_listing ? 1 : 0;
-  list_line();
+  list_line(" ");
   list_line(" ", CONSTANT_HEAD, "   PERIOD", integer(KPERIOD, 3 + 2 * more), "   STEP",
             integer(KSTEP, 3 + more));
 }

@@ -59,8 +59,8 @@ void read_layer_types(int unit, const GRIDDATA& grid, BCFDATA& bcf) {
     FreeList(unit, "LAYER TYPES").read(codes.data(), grid.NLAYS);
   else
     FormatText<int>("(40I2)").read(unit, codes.data(), grid.NLAYS);
-  list_line("       LAYER  LAYER-TYPE CODE     INTERBLOCK T");
-  list_line(blanks(7), dashes(44));
+  list_line("      LAYER  LAYER-TYPE CODE     INTERBLOCK T");
+  list_line(blanks(6), dashes(44));
   bcf.LTYPCODE.allocate(grid.NLAYS);
   bcf.INTERBLK.allocate(grid.NLAYS);
   for (int k = 1; k <= grid.NLAYS; ++k) {
@@ -212,12 +212,12 @@ void GWF2BCF7AR(int GRIDNUM) {
   BCFDATA& bcf = create<BCFDATA>(GRIDNUM);
   FLOWDATA& flow = create<FLOWDATA>(GRIDNUM);
   const int unit = grid.unit_of(BCF6);
-  list_line();
+  list_line(" ");
   list_line(" BCF -- BLOCK-CENTERED FLOW PACKAGE, VERSION 7, 5/2/2005");
   list_line(blanks(9), "INPUT READ FROM UNIT", integer(unit, 3));
   const bool wetting = read_settings(unit, grid, bas, flow);
   list_line(grid.ITRANSIENT != 0 ? " TRANSIENT SIMULATION" : " STEADY-STATE SIMULATION");
-  list_flow_settings(flow.budget_unit, bas.HDRYCELL);
+  list_flow_settings(flow, bas.HDRYCELL);
   list_wetting(wetting, flow);
   read_layer_types(unit, grid, bcf);
 
@@ -235,6 +235,17 @@ void GWF2BCF7AR(int GRIDNUM) {
 }
 
 namespace {
+
+/// Returns whether an active cell holds no water. The double heads keep the digits of a thin film.
+bool form_thickness(const GRIDDATA& grid, const FlowLayer& layer, View2<float> thickness) {
+  const int k = layer.number;
+  const double* head = grid.HNEW.slice(k).data();
+  const float* top = grid.top(k).data();
+  const auto water_table = [=](auto i) { return head[i]; };
+  if (layer.open_top) return fill_thickness(grid, k, water_table, thickness);
+  const auto below_top = [=](auto i) { return std::min(head[i], double(top[i])); };
+  return fill_thickness(grid, k, below_top, thickness);
+}
 
 /// Wets and dries the cells one after another, so that a cell that has just run dry wets no
 /// neighbour.
@@ -272,8 +283,7 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     if (!layer.rebuilt) continue;
     const int k = layer.number;
     CellConversions conversions(grid, flow, layer, {KITERNO, KSTEP, KPERIOD});
-    const bool some_run_dry =
-        form_thickness(grid, k, layer.open_top ? View2<float>() : grid.top(k), true, thickness);
+    const bool some_run_dry = form_thickness(grid, layer, thickness);
     if (some_run_dry || conversions.wetting_is_due())
       convert_cells(grid, bcf, layer, thickness, conversions);
     conversions.finish();

@@ -44,8 +44,10 @@ std::vector<Entry> read_barriers(int unit, int count, std::string_view value_nam
   if (count == 0) return entries;
   ListRecords records(unit, print);
   const float factor = records.scale_factor(6, 6);
-  if (print) list_line();
-  if (print) print_heading(value_name);
+  if (print) {
+    list_line();
+    print_heading(value_name);
+  }
   bool all_are_neighbours = true;
   for (int number = 1; number <= count; ++number) {
     InputLine line = records.next();
@@ -89,6 +91,7 @@ void activate_parameters(int unit, const std::vector<Entry>& defined, bool print
   UPARCLRACT("HFB");
   const int count = FreeList(unit, "NUMBER OF HFB PARAMETERS TO USE").integer();
   for (int n = 1; n <= count; ++n) {
+    list_line();
     const ListParameterRows rows = UPARLSTLOC(unit, "HFB", "HFB");
     if (print) print_heading("     HYDCHR");
     for (int row = rows.first; row <= rows.last; ++row) {
@@ -123,14 +126,13 @@ void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
     const auto head = float(grid.HNEW.slice(k).data()[cell]);
     return (grid.LAYTHEAD(k) != 0 ? std::min(head, top) : top) - bottom;
   };
-  const float area =
-      0.5F * (thickness(barrier.cell) + thickness(barrier.next_cell)) * barrier.width;
-  if (area < 0)
+  const float mean = 0.5F * (thickness(barrier.cell) + thickness(barrier.next_cell));
+  if (mean < 0)
     stop_run("THE CELLS BESIDE A BARRIER HAVE THEIR TOP BELOW THEIR BOTTOM: LAYER ", integer(k),
              ", ROW ", integer(barrier.cell / grid.NCOLS + 1), ", COLUMN ",
              integer(barrier.cell % grid.NCOLS + 1));
-  const float C_barrier = barrier.HYDCHR * area;
-  C = C_barrier * C / (C_barrier + C);
+  const float per_width = mean * barrier.HYDCHR;
+  C = per_width * C * barrier.width / (per_width * barrier.width + C);
 }
 
 }  // namespace
@@ -143,7 +145,9 @@ void GWF2HFB7AR(int GRIDNUM) {
   list_line(" HFB -- HORIZONTAL-FLOW BARRIER PACKAGE, VERSION 7, 5/2/2005.");
   list_line("   INPUT READ FROM UNIT ", integer(unit, 4));
   if (!exists<FLOWDATA>(GRIDNUM))
-    stop_run("ERROR: SELECTED FLOW PACKAGE DOES NOT SUPPORT HFB PACKAGE");
+    stop_run(
+        "ERROR: SELECTED FLOW PACKAGE DOES NOT SUPPORT HFB PACKAGE\n"
+        " -- STOP EXECUTION (GWF2HFB7AR)");
 
   InputLine line = USKIPCMT(unit);
   const int parameters = std::max(next_integer(line), 0);
@@ -158,7 +162,7 @@ void GWF2HFB7AR(int GRIDNUM) {
   const std::vector<Entry> defined = read_parameters(unit, parameters, parameter_barriers, print);
   list_line();
   list_line(" ", integer(other_barriers, 6), " BARRIERS NOT DEFINED BY PARAMETERS");
-  std::vector<Entry> active = read_barriers(unit, other_barriers, "     HYDCHR", print);
+  std::vector<Entry> active = read_barriers(unit, other_barriers, "    HYDCHR", print);
   if (parameters > 0) activate_parameters(unit, defined, print, active);
 
   for (const Entry& entry : active) {

@@ -24,6 +24,16 @@ View2<const float> top_for_conductances(const GRIDDATA& grid, const LPFDATA& lpf
   return lpf.LAYTHKSTRT(k) != 0 ? grid.STRT.slice(k) : grid.top(k);
 }
 
+/// Returns whether an active cell holds no water.
+bool form_thickness(const GRIDDATA& grid, const LPFDATA& lpf, int layer, View2<float> thickness) {
+  const double* head = grid.HNEW.slice(layer).data();
+  const float* top = top_for_conductances(grid, lpf, layer).data();
+  const auto full = [=](auto i) { return top[i]; };
+  if (lpf.LAYTYP(layer) == 0) return fill_thickness(grid, layer, full, thickness);
+  const auto water_table = [=](auto i) { return std::min(float(head[i]), top[i]); };
+  return fill_thickness(grid, layer, water_table, thickness);
+}
+
 void wet_cells(GRIDDATA& grid, int layer, CellConversions& conversions) {
   const View2<int> IBOUND = grid.IBOUND.slice(layer);
   for (int r = 1; r <= grid.NROWS; ++r)
@@ -57,8 +67,7 @@ void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDA
   const FlowLayer& properties = flow.layer(layer);
   CellConversions conversions(grid, flow, properties, now);
   if (conversions.wetting_is_due()) wet_cells(grid, layer, conversions);
-  if (form_thickness(grid, layer, top_for_conductances(grid, lpf, layer), lpf.LAYTYP(layer) != 0,
-                     thickness))
+  if (form_thickness(grid, lpf, layer, thickness))
     dry_cells(grid, lpf, layer, thickness, conversions);
   conversions.finish();
 

@@ -297,7 +297,7 @@ void eliminate_closed_cells(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& 
         eliminate_cell(grid, layer, c, r);
         list_line(" NODE (LAYER,ROW,COL) ", integer(k, 3), " ", integer(r, 5), " ", integer(c, 5),
                   " ELIMINATED BECAUSE ALL HYDRAULIC");
-        list_line("  CONDUCTIVITIES TO NODE ARE 0");
+        list_line(" CONDUCTIVITIES TO NODE ARE 0");
       }
 }
 
@@ -339,7 +339,7 @@ void GWF2LPF7AR(int GRIDNUM) {
   flow.budget_unit = next_integer(line);
   bas.HDRYCELL = next_real(line);
   const int parameters = next_integer(line);
-  list_flow_settings(flow.budget_unit, bas.HDRYCELL);
+  list_flow_settings(flow, bas.HDRYCELL);
   print_array_parameter_count(parameters);
   const Options options = read_options(line);
   lpf.ICONSTCV = options.CONSTANTCV;

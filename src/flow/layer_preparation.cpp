@@ -2,17 +2,19 @@
 
 #include "utilities/listing.hpp"
 
-void list_flow_settings(int budget_unit, float HDRYCELL) {
-  if (budget_unit < 0)
+void list_flow_settings(const FLOWDATA& flow, float HDRYCELL) {
+  if (flow.budget_unit < 0)
     list_line(" CONSTANT-HEAD CELL-BY-CELL FLOWS WILL BE PRINTED WHEN ICBCFL IS NOT 0");
-  if (budget_unit > 0)
-    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT", integer(budget_unit, 4));
+  if (flow.budget_unit > 0)
+    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT",
+              integer(flow.budget_unit, flow.wide_listing ? 5 : 3));
   list_line(" HEAD AT CELLS THAT CONVERT TO DRY=", general(HDRYCELL, 13, 5));
 }
 
 void multiply_by_area(const GRIDDATA& grid, View2<float> storage) {
   for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c) storage(c, r) *= grid.DELR(c) * grid.DELC(r);
+    for (int c = 1; c <= grid.NCOLS; ++c)
+      storage(c, r) = storage(c, r) * grid.DELR(c) * grid.DELC(r);
 }
 
 bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {

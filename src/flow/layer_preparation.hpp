@@ -4,7 +4,7 @@
 #include "flow/flowdata.hpp"
 
 /// Lists the cell-by-cell unit and the head of dry cells.
-void list_flow_settings(int budget_unit, float HDRYCELL);
+void list_flow_settings(const FLOWDATA& flow, float HDRYCELL);
 /// Turns storage for a unit area into storage of the cells.
 void multiply_by_area(const GRIDDATA& grid, View2<float> storage);
 /// Whether a cell is active or may be wetted.

@@ -11,36 +11,7 @@ namespace {
 constexpr int WETTED = 30000;
 constexpr int CHANGES_ON_A_LINE = 5;
 
-template <class Surface>
-bool form_below(Surface surface, View2<const int> IBOUND, View2<const float> bottom,
-                View2<float> thickness) {
-  const int* status = IBOUND.data();
-  const float* low = bottom.data();
-  float* result = thickness.data();
-  int without_water = 0;
-  for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
-    const float wet = surface(i) - low[i];
-    const bool active = status[i] != 0;
-    without_water |= int(active) & int(wet <= 0);
-    result[i] = active ? wet : 0;
-  }
-  return without_water != 0;
-}
-
 }  // namespace
-
-bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top, bool water_table,
-                    View2<float> thickness) {
-  const View2<const int> IBOUND = grid.IBOUND.slice(layer);
-  const View2<const float> bottom = grid.bottom(layer);
-  const double* head = grid.HNEW.slice(layer).data();
-  const float* high = top.data();
-  if (!water_table) return form_below([=](auto i) { return high[i]; }, IBOUND, bottom, thickness);
-  if (high == nullptr)
-    return form_below([=](auto i) { return float(head[i]); }, IBOUND, bottom, thickness);
-  return form_below([=](auto i) { return std::min(float(head[i]), high[i]); }, IBOUND, bottom,
-                    thickness);
-}
 
 bool CellConversions::wetting_is_due() const {
   return !layer_.WETDRY.empty() && now_.KITERNO % flow_.IWETINTVL == 0;
@@ -96,7 +67,7 @@ void CellConversions::add(std::string_view change, int column, int row) {
 
 void CellConversions::list_changes() {
   if (!heading_is_listed_) {
-    list_line();
+    list_line(" ");
     list_line(" CELL CONVERSIONS FOR ITER.=", integer(now_.KITERNO, 3),
               "  LAYER=", integer(layer_.number, 3), "  STEP=", integer(now_.KSTEP, 3),
               "  PERIOD=", integer(now_.KPERIOD, flow_.wide_listing ? 4 : 3), "   (ROW,COL)");
@@ -113,7 +84,7 @@ bool CellConversions::has_wide_cells() const {
 
 void CellConversions::stop_at_specified_head(int column, int row) const {
   const int k = layer_.number;
-  list_line();
+  list_line(" ");
   list_line(" CONSTANT-HEAD CELL WENT DRY -- SIMULATION ABORTED");
   list_line(" LAYER=", integer(k, 3), "   ROW=", integer(row, 5), "   COLUMN=", integer(column, 5),
             "   ITERATION=", integer(now_.KITERNO, 3), "   TIME STEP=", integer(now_.KSTEP, 3),
@@ -142,7 +113,7 @@ void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM) {
 void check_thickness(std::string_view message, const Cell& cell, std::string_view surfaces,
                      float top, float bottom) {
   if (!(bottom > top)) return;
-  list_line();
+  list_line(" ");
   list_line(" ", message, integer(cell.layer, 4), ",", integer(cell.row, 5), ",",
             integer(cell.column, 5));
   list_line(" ", surfaces, general(top, 13, 5), general(bottom, 13, 5));

@@ -12,11 +12,22 @@ struct Iteration {
   int KITERNO, KSTEP, KPERIOD;
 };
 
-/// Forms the saturated thickness of a layer's cells, 0 where IBOUND is 0. A water table ends it at
-/// the head where that is below the top; without a top it ends at the head alone. Returns whether
-/// an active cell holds no water.
-bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top, bool water_table,
-                    View2<float> thickness);
+/// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0. `surface` tells how
+/// high it stands in each of them, counted from 0. Returns whether an active cell holds no water.
+template <class Surface>
+bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<float> thickness) {
+  const int* IBOUND = grid.IBOUND.slice(layer).data();
+  const float* bottom = grid.bottom(layer).data();
+  float* result = thickness.data();
+  int without_water = 0;
+  for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
+    const auto wet = float(surface(i) - bottom[i]);
+    const bool active = IBOUND[i] != 0;
+    without_water |= int(active) & int(wet <= 0);
+    result[i] = active ? wet : 0;
+  }
+  return without_water != 0;
+}
 
 /// Changes cells of one layer in one outer iteration, and lists what it changes.
 class CellConversions {
