@@ -19,6 +19,7 @@ void read_entries(const ListKind& kind, BoundaryList& list, int first, int count
                   const char* label) {
   ULISTREAD(list.entries, first, count, format_of(kind, list),
             current<GRIDDATA>().unit_of(kind.file_type), label, list.AUXNAMES);
+  if (kind.take_entries != nullptr) kind.take_entries(list, first, first + count - 1);
 }
 
 [[noreturn]] void too_many_entries(int unit, const char* message, std::int64_t entries,
@@ -49,6 +50,7 @@ void UPARLSTSUB(const ListKind& kind, BoundaryList& list) {
     for (int i = kind.first_scaled - 1; i < kind.last_scaled; ++i) entry[i] *= rows.value;
     if (format.print) print_entry(l, entry, format, list.AUXNAMES.size());
   }
+  if (kind.take_entries != nullptr) kind.take_entries(list, first, list.NACTIVE);
 }
 
 void number_cells(BoundaryList& list) {
@@ -100,7 +102,7 @@ bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line)
   return true;
 }
 
-int read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values) {
+void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values) {
   const int unit = current<GRIDDATA>().unit_of(kind.file_type);
   list.NLISTVAL = kind.values + more_values + int(list.AUXNAMES.size());
   list.entries.allocate(list.NLISTVAL, list.MXLIST);
@@ -113,11 +115,11 @@ int read_list_parameters(const ListKind& kind, BoundaryList& list, int more_valu
     const ListParameter parameter =
         UPARLSTRP(next_row, list.MXLIST, unit, kind.package, kind.parameter_type);
     for (int instance = 1; row < next_row; ++instance, row += parameter.entries) {
-      if (parameter.instances > 0) UINSRP(instance, unit, parameter.slot, list.IPRLIST == 1);
+      if (parameter.instances > 0)
+        UINSRP(instance, unit, parameter.slot, list.IPRLIST == 1 || kind.file_type == DRT);
       read_entries(kind, list, row, parameter.entries, kind.factors_label);
     }
   }
-  return row;
 }
 
 void read_list_file(const ListKind& kind, BoundaryList& list) {
@@ -134,6 +136,7 @@ void read_list_file(const ListKind& kind, BoundaryList& list) {
 void read_list_period(const ListKind& kind, BoundaryList& list) {
   const int unit = current<GRIDDATA>().unit_of(kind.file_type);
   const std::vector<int> counts = read_period_integers(unit, list.NPLIST > 0 ? 2 : 1);
+  const int activations = list.NPLIST > 0 ? counts[1] : 0;
   if (counts[0] < 0) {
     list_line();
     list_line(" REUSING NON-PARAMETER ", kind.reused, " FROM LAST STRESS PERIOD");
@@ -145,9 +148,10 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   }
   list.NACTIVE = list.NNONPAR;
   UPARCLRACT(kind.parameter_type);
-  for (int i = 0; i < counts.back() && list.NPLIST > 0; ++i) UPARLSTSUB(kind, list);
+  for (int i = 0; i < activations; ++i) UPARLSTSUB(kind, list);
   number_cells(list);
   list_line();
+  if (kind.file_type == CHD) list_line();
   list_line(" ", integer(list.NACTIVE, 6), " ", list.NACTIVE == 1 ? kind.count_of_one : kind.count);
 }
 
@@ -157,5 +161,5 @@ void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, int ce
   const Cell place = current<GRIDDATA>().cell_at(cell);
   report.list_flow(kind.entry, integer(entry, 6), layer, integer(place.layer, 3), "   ROW ",
                    integer(place.row, 5), "   COL ", integer(place.column, 5), kind.rate,
-                   general(flow, 15, 6));
+                   general(float(flow), 15, 6));
 }

@@ -12,6 +12,8 @@
 #include "utilities/parameters.hpp"
 #include "utilities/words.hpp"
 
+struct BoundaryList;
+
 /// The constants of a list package.
 struct ListKind {
   FileType file_type;
@@ -37,6 +39,8 @@ struct ListKind {
   const char* entry = nullptr;  ///< begins the line about an entry's flow
   const char* rate = "   RATE ";
   bool only_takes_water = false;
+  /// What else the package does with the entries of a list or a parameter, once they are printed.
+  void (*take_entries)(BoundaryList& list, int first, int last) = nullptr;
 };
 
 struct BoundaryList {
@@ -73,8 +77,8 @@ void set_list_sizes(const ListKind& kind, BoundaryList& list, int maximum,
 /// Takes "AUXILIARY" and "NOPRINT"; at any other word it leaves the line alone and returns false.
 bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line);
 /// Makes room for the entries and reads those of the parameters. `more_values` of an entry follow
-/// those that the kind tells. Returns the row after the last one read.
-int read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
+/// those that the kind tells.
+void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
 
 // --- Flow ---
 

@@ -7,20 +7,6 @@
 
 namespace {
 
-// clang-format off
-constexpr ListKind RETURN_DRAINS{
-    DRT, "DRT", "DRT",
-    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 20,
-    "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ",
-    "ACTIVE DRAINS WITH RETURN FLOW", "DRAIN-RETURN FLOW", "DRAIN-RETURN",
-    "Drain-return parameters",
-    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR",
-    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE  ",
-    "DRAIN-RETURN CELLS", "THE NUMBER OF ACTIVE DRT DRAINS (", ") IS GREATER THAN MXADRT(",
-    "DRAIN-RETURN CELLS", "DRAIN-RETURN CELLS", "    DRAINS (DRT)", "DRAIN ",
-};
-// clang-format on
-
 bool take_return_flow(DRTDATA& drt, InputLine& line) {
   InputLine words = line;
   if (next_upper_word(words) != "RETURNFLOW") return false;
@@ -48,9 +34,8 @@ void check_recipient(const float* recipient, int entry) {
 }
 
 /// Prints and checks the recipients of these entries. What returns nothing has no recipient.
-void read_recipients(DRTDATA& drt, int first, int last) {
-  BoundaryList& list = drt.DRTLIST;
-  if (drt.RETFLOW == 0 || last < first) return;
+void take_recipients(BoundaryList& list, int first, int last) {
+  if (current<DRTDATA>().RETFLOW == 0 || last < first) return;
   if (list.IPRLIST == 1) {
     list_line();
     list_line("           ----DRAIN CELL----  --RECIPIENT CELL--   RETURN");
@@ -69,6 +54,21 @@ void read_recipients(DRTDATA& drt, int first, int last) {
   }
 }
 
+// clang-format off
+constexpr ListKind RETURN_DRAINS{
+    DRT, "DRT", "DRT",
+    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 20,
+    "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ",
+    "ACTIVE DRAINS WITH RETURN FLOW", "DRAIN-RETURN FLOW", "DRAIN-RETURN",
+    "Drain-return parameters",
+    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR",
+    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE  ",
+    "DRAIN-RETURN CELLS", "THE NUMBER OF ACTIVE DRT DRAINS (", ") IS GREATER THAN MXADRT(",
+    "DRAIN-RETURN CELLS", "DRAIN-RETURN CELLS", "    DRAINS (DRT)", "DRAIN ", "   RATE ", true,
+    take_recipients,
+};
+// clang-format on
+
 }  // namespace
 
 void GWF2DRT7AR(int GRIDNUM) {
@@ -81,11 +81,10 @@ void GWF2DRT7AR(int GRIDNUM) {
   const int NDRTPAR = next_package_integer(line), MXDRTPENT = next_package_integer(line);
   const ListParameterCounts parameters{std::max(NDRTPAR, 0), std::max(MXDRTPENT, 0)};
   set_list_sizes(RETURN_DRAINS, list, MXADRT, parameters, line);
-  print_list_parameter_counts(parameters);
+  print_list_parameter_counts(parameters, 5);
   while (take_list_option(RETURN_DRAINS, list, line) || take_return_flow(drt, line)) {
   }
-  const int next_row = read_list_parameters(RETURN_DRAINS, list, drt.RETFLOW);
-  read_recipients(drt, list.IPARBEG, next_row - 1);
+  read_list_parameters(RETURN_DRAINS, list, drt.RETFLOW);
   drt.recipients.allocate(list.IPARBEG - 1);
 }
 
@@ -94,7 +93,6 @@ void GWF2DRT7RP(int GRIDNUM) {
   DRTDATA& drt = select<DRTDATA>(GRIDNUM);
   BoundaryList& list = drt.DRTLIST;
   read_list_period(RETURN_DRAINS, list);
-  read_recipients(drt, 1, list.NACTIVE);
   drt.NRETURN = 0;
   for (int l = 1; l <= list.NACTIVE && drt.RETFLOW > 0; ++l) {
     const float* const recipient = recipient_of(list, l);

@@ -17,10 +17,10 @@ ListParameterCounts UPARLSTNP(InputLine& line) {
   return counts;
 }
 
-void print_list_parameter_counts(const ListParameterCounts& counts) {
+void print_list_parameter_counts(const ListParameterCounts& counts, int width) {
   if (counts.parameters > 0)
-    list_line(" ", integer(counts.parameters, 15), " Named Parameters     ",
-              integer(counts.entries, 15), " List entries");
+    list_line(" ", integer(counts.parameters, width), " Named Parameters     ",
+              integer(counts.entries, width), " List entries");
   else
     list_line("  No named parameters");
 }

@@ -54,7 +54,7 @@ struct ListParameterCounts {
 };
 /// Takes the optional "PARAMETER" record at hand and moves the line on to the next record.
 ListParameterCounts UPARLSTNP(InputLine& line);
-void print_list_parameter_counts(const ListParameterCounts& counts);
+void print_list_parameter_counts(const ListParameterCounts& counts, int width = 15);
 
 struct ListParameter {
   int slot;
