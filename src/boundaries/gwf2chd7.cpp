@@ -41,9 +41,9 @@ void GWF2CHD7RP(int GRIDNUM) {
   for (int l = 1; l <= list.NACTIVE; ++l) {
     if (specify_head(grid, list.cells(l))) continue;
     const Cell cell = grid.cell_at(list.cells(l));
-    list_line(" CELL (", integer(cell.layer, 3), ",", integer(cell.row, 5), ",",
-              integer(cell.column, 5), ") IS NO FLOW (IBOUND=0)");
-    stop_run("NO-FLOW CELLS CANNOT BE CONVERTED TO SPECIFIED HEAD");
+    stop_run("CELL (", integer(cell.layer, 3), ",", integer(cell.row, 5), ",",
+             integer(cell.column, 5),
+             ") IS NO FLOW (IBOUND=0)\n NO-FLOW CELLS CANNOT BE CONVERTED TO SPECIFIED HEAD");
   }
 }
 
