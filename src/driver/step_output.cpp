@@ -134,22 +134,35 @@ double percent_discrepancy(double in, double out) {
   return in + out == 0 ? 0 : 100 * (in - out) / ((in + out) / 2);
 }
 
-struct Totals {
-  double volume_in = 0, volume_out = 0, rate_in = 0, rate_out = 0;
+/// A total of the table: volumes since the start of the run, and rates of the step.
+struct Total {
+  double volume = 0, rate = 0;
 };
 
-void list_total(const char* label, int margin, int between, double volume, double rate,
+void list_total(const char* label, int margin, int between, const Total& total,
                 double largest_plain = LARGEST_PLAIN) {
   list_line();
-  list_line(blanks(std::size_t(margin)), label, budget_value(volume, largest_plain),
-            blanks(std::size_t(between)), label, budget_value(rate, largest_plain));
+  list_line(blanks(std::size_t(margin)), label, budget_value(total.volume, largest_plain),
+            blanks(std::size_t(between)), label, budget_value(total.rate, largest_plain));
+}
+
+/// Lists what all terms bring in or take out, and returns the sum.
+Total list_terms(const BASDATA& bas, double BudgetTerm::*volume, float BudgetTerm::*rate) {
+  Total total;
+  for (int entry = 1; entry < bas.IBUDENTRY; ++entry) {
+    const BudgetTerm& term = bas.BUDGET[std::size_t(entry - 1)];
+    list_line("    ", term.name, " =", budget_value(term.*volume), "      ", term.name, " =",
+              budget_value(double(term.*rate)));
+    total.volume += term.*volume;
+    total.rate += double(term.*rate);
+  }
+  return total;
 }
 
 }  // namespace
 
 void SGWF2BAS7BUDPRINT(const BASDATA& bas, int KSTEP, int KPERIOD) {
-  const int terms = bas.IBUDENTRY - 1;
-  if (terms <= 0) return;
+  if (bas.IBUDENTRY == 1) return;
   list_line("1");
   list_line("  VOLUMETRIC BUDGET FOR ENTIRE MODEL AT END OF TIME STEP", integer(KSTEP, 3),
             " IN STRESS PERIOD", integer(KPERIOD, 4));
@@ -160,33 +173,18 @@ void SGWF2BAS7BUDPRINT(const BASDATA& bas, int KSTEP, int KPERIOD) {
   list_line();
   list_line(blanks(11), "IN:", blanks(38), "IN:");
   list_line(blanks(11), "---", blanks(38), "---");
-  Totals total;
-  for (int i = 0; i < terms; ++i) {
-    const BudgetTerm& term = bas.BUDGET[std::size_t(i)];
-    list_line("    ", term.name, " =", budget_value(term.volume_in), "      ", term.name, " =",
-              budget_value(term.rate_in));
-    total.volume_in += term.volume_in;
-    total.rate_in += double(term.rate_in);
-  }
-  list_total("TOTAL IN =", 12, 14, total.volume_in, total.rate_in);
+  const Total in = list_terms(bas, &BudgetTerm::volume_in, &BudgetTerm::rate_in);
+  list_total("TOTAL IN =", 12, 14, in);
   list_line();
   list_line(blanks(10), "OUT:", blanks(37), "OUT:");
   list_line(blanks(10), "----", blanks(37), "----");
-  for (int i = 0; i < terms; ++i) {
-    const BudgetTerm& term = bas.BUDGET[std::size_t(i)];
-    list_line("    ", term.name, " =", budget_value(term.volume_out), "      ", term.name, " =",
-              budget_value(term.rate_out));
-    total.volume_out += term.volume_out;
-    total.rate_out += double(term.rate_out);
-  }
-  list_total("TOTAL OUT =", 11, 13, total.volume_out, total.rate_out);
-  list_total("IN - OUT =", 12, 14, total.volume_in - total.volume_out,
-             total.rate_in - total.rate_out, LARGEST_PLAIN_DIFFERENCE);
+  const Total out = list_terms(bas, &BudgetTerm::volume_out, &BudgetTerm::rate_out);
+  list_total("TOTAL OUT =", 11, 13, out);
+  list_total("IN - OUT =", 12, 14, {in.volume - out.volume, in.rate - out.rate},
+             LARGEST_PLAIN_DIFFERENCE);
   list_line();
-  list_line(" PERCENT DISCREPANCY =",
-            fixed(percent_discrepancy(total.volume_in, total.volume_out), 15, 2),
-            "     PERCENT DISCREPANCY =",
-            fixed(percent_discrepancy(total.rate_in, total.rate_out), 15, 2));
+  list_line(" PERCENT DISCREPANCY =", fixed(percent_discrepancy(in.volume, out.volume), 15, 2),
+            "     PERCENT DISCREPANCY =", fixed(percent_discrepancy(in.rate, out.rate), 15, 2));
   for (int i = 0; i < 3; ++i) list_line();
 }
 
