@@ -33,7 +33,7 @@ void read_entries(const ListKind& kind, BoundaryList& list, int first, int count
 void UPARLSTSUB(const ListKind& kind, BoundaryList& list) {
   const int unit = current<GRIDDATA>().unit_of(kind.file_type);
   list_line();
-  const ListParameterRows rows = UPARLSTLOC(unit, kind.package, kind.parameter_type);
+  const ListParameterRows rows = UPARLSTLOC(unit, kind.package, kind.parameter_type, "UPARLSTSUB");
   const int first = list.NACTIVE + 1;
   const std::int64_t active = std::int64_t(list.NACTIVE) + rows.last - rows.first + 1;
   if (active > list.IPARBEG - 1)

@@ -81,7 +81,11 @@ void GWF2DRT7AR(int GRIDNUM) {
   const int NDRTPAR = next_package_integer(line), MXDRTPENT = next_package_integer(line);
   const ListParameterCounts parameters{std::max(NDRTPAR, 0), std::max(MXDRTPENT, 0)};
   set_list_sizes(RETURN_DRAINS, list, MXADRT, parameters, line);
-  print_list_parameter_counts(parameters, 5);
+  if (NDRTPAR > 0)
+    list_line(" ", integer(NDRTPAR, 5), " Named Parameters     ", integer(parameters.entries, 5),
+              " List entries");
+  else
+    list_line("  No named parameters");
   while (take_list_option(RETURN_DRAINS, list, line) || take_return_flow(drt, line)) {
   }
   read_list_parameters(RETURN_DRAINS, list, drt.RETFLOW);

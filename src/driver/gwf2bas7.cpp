@@ -120,7 +120,7 @@ void GWF2BAS7PRD(int KPERIOD, int GRIDNUM) {
   const int steps = grid.NSTEPS(KPERIOD);
   list_line("1");
   list_line(blanks(28), "STRESS PERIOD NO. ", integer(KPERIOD, 4),
-            ", LENGTH =", general(length, 15, 7));
+            ", LENGTH =", general_unscaled(length, 15, 7));
   list_line(blanks(28), dashes(47));
   list_line();
   list_line(blanks(30), "NUMBER OF TIME STEPS =", integer(steps, 6));
@@ -130,7 +130,7 @@ void GWF2BAS7PRD(int KPERIOD, int GRIDNUM) {
   bas.DELT = first_step_length(length, steps, multiplier);
   bas.PERTIME = 0;
   list_line();
-  list_line(blanks(28), "INITIAL TIME STEP SIZE =", general(bas.DELT, 15, 7));
+  list_line(blanks(28), "INITIAL TIME STEP SIZE =", general_unscaled(bas.DELT, 15, 7));
   if (grid.SSFLAG(KPERIOD) == 0 && !(bas.DELT > 0))
     stop_run("THE FIRST TIME STEP OF STRESS PERIOD ", integer(KPERIOD),
              " IS TOO SHORT FOR THE PROGRAM: USE FEWER STEPS OR A SMALLER MULTIPLIER");

@@ -12,7 +12,8 @@ std::string read_console_line() {
   std::string line;
   int c = std::getchar();
   if (c == EOF) UHALT("NO NAME FILE WAS GIVEN");
-  for (; c != '\n' && c != EOF; c = std::getchar()) line += char(c);
+  for (; c != '\n' && c != EOF; c = std::getchar())
+    if (c != '\r') line += char(c);
   return line;
 }
 

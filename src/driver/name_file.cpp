@@ -35,12 +35,9 @@ FileEntry read_entry(InputLine& line) {
   entry.unit = next_integer(line);
   entry.name = next_word(line);
   if (entry.unit < 1) bad_input(line, "THE UNIT OF A FILE MUST BE 1 OR MORE");
-  if (is_open(entry.unit)) {
-    list_line();
-    list_line(" CANNOT OPEN ", entry.name, " ON UNIT", integer(entry.unit, 4),
-              " BECAUSE UNIT IS ALREADY BEING USED");
-    bad_input(line, "EVERY FILE NEEDS A UNIT OF ITS OWN");
-  }
+  if (is_open(entry.unit))
+    bad_input(line, "CANNOT OPEN " + entry.name + " ON UNIT" + std::string(integer(entry.unit, 4)) +
+                        " BECAUSE UNIT IS ALREADY BEING USED");
   return entry;
 }
 
@@ -72,8 +69,26 @@ void report_open_failure(int unit, const FileEntry& entry, const std::string& wh
   put_line(unit, "  -- STOP EXECUTION (SGWF2BAS7OPEN)");
 }
 
-void open_entry(const FileEntry& entry) {
-  const std::string why = open_file(entry.unit, entry.name, entry.settings);
+/// Whether a later entry names this file, too.
+bool is_named_again(const std::string& name, int NAMEUNIT) {
+  File& name_file = text_input(NAMEUNIT);
+  const RecordPlace next = name_file.next_place();
+  bool again = false;
+  while (auto line = read_record_if_any(NAMEUNIT, NAME_RECORD_WIDTH)) {
+    if (next_word(*line).rfind('#', 0) == 0) continue;  // a comment
+    next_word(*line);
+    again = again || same_file(next_word(*line), name);
+  }
+  name_file.go_to(next);
+  return again;
+}
+
+/// A file that another entry is to read must not be emptied.
+void open_entry(const FileEntry& entry, int NAMEUNIT) {
+  const std::string why =
+      entry.settings.status == FileStatus::replace && is_named_again(entry.name, NAMEUNIT)
+          ? "another entry names it, too, and would find it empty"
+          : open_file(entry.unit, entry.name, entry.settings);
   if (why.empty()) return;
   report_open_failure(CONSOLE, entry, why);
   if (listing() == CONSOLE) throw RunStopped{"cannot open " + entry.name + ": " + why};
@@ -81,9 +96,9 @@ void open_entry(const FileEntry& entry) {
   UHALT();
 }
 
-void open_listing(FileEntry entry) {
+void open_listing(FileEntry entry, int NAMEUNIT) {
   entry.settings = {FileForm::text, FileStatus::replace, FileAction::read_write};
-  open_entry(entry);
+  open_entry(entry, NAMEUNIT);
   set_listing(entry.unit);
   const std::size_t version_margin = 40 - (VERSIONTXT.size() + 8) / 2;
   list_line(blanks(34), "TELLURA", EDITION);
@@ -94,45 +109,29 @@ void open_listing(FileEntry entry) {
   list_line(blanks(25), "UNIT ", integer(entry.unit, 4));
 }
 
-/// Enters the file in the unit table under its type.
-void enter_type(const FileEntry& entry, const InputLine& line, GRIDDATA& grid) {
-  if (entry.type == "BAS6") {
-    grid.IBASUNIT = entry.unit;
-    return;
-  }
-  const FileTypeEntry* type = find_file_type(entry.type);
-  if (type == nullptr) {
-    list_line(" ILLEGAL FILE TYPE IN NAME FILE: ", entry.type);
-    bad_input(line, "THE FILE TYPE IS UNKNOWN");
-  }
-  if (!type->built) bad_input(line, "THIS PROGRAM HAS NO PACKAGE FOR FILE TYPE " + entry.type);
-  int& unit = grid.FILEUNITS[std::size_t(type->type)];
-  if (unit > 0)
-    list_line(" WARNING: THIS ", entry.type, " FILE REPLACES THE ONE ON UNIT ", integer(unit));
-  unit = entry.unit;
+/// The place for the unit of this file type.
+int& unit_of_type(const std::string& keyword, const InputLine& line, GRIDDATA& grid) {
+  if (keyword == "BAS6") return grid.IBASUNIT;
+  const FileTypeEntry* type = find_file_type(keyword);
+  if (type == nullptr) bad_input(line, "ILLEGAL FILE TYPE IN NAME FILE: " + keyword);
+  if (!type->built) bad_input(line, "THIS PROGRAM HAS NO PACKAGE FOR FILE TYPE " + keyword);
+  return grid.FILEUNITS[std::size_t(type->type)];
 }
 
 void open_input_or_data(FileEntry entry, InputLine& line, GRIDDATA& grid) {
   entry.settings = settings_of(entry.type, line);
-  if (!is_data(entry.type)) enter_type(entry, line, grid);
+  if (!is_data(entry.type)) {
+    int& unit = unit_of_type(entry.type, line, grid);
+    if (unit > 0)
+      list_line(" WARNING: THIS ", entry.type, " FILE REPLACES THE ONE ON UNIT ", integer(unit));
+    unit = entry.unit;
+  }
   list_line();
   list_line(" OPENING ", entry.name);
   list_line(" FILE TYPE:", entry.type, "   UNIT ", integer(entry.unit, 4),
             "   STATUS:", text(status_text(entry.settings), 7));
   list_line(" FORMAT:", text(form_text(entry.settings), 20), "   ACCESS:", text("SEQUENTIAL", 20));
-  open_entry(entry);
-}
-
-/// Two flow packages would both put storage and conductances into the equations.
-void check_flow_packages(const GRIDDATA& grid) {
-  std::string named;
-  int count = 0;
-  for (const FileType type : {BCF6, LPF, ZAR2}) {
-    if (!grid.active(type)) continue;
-    named += " " + std::string(keyword_of(type));
-    ++count;
-  }
-  if (count > 1) stop_run("THE NAME FILE GIVES MORE THAN ONE FLOW PACKAGE:", named);
+  open_entry(entry, line.unit);
 }
 
 }  // namespace
@@ -150,7 +149,7 @@ void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
       open_input_or_data(entry, *line, grid);
     } else {
       if (entry.type != "LIST") UHALT("FIRST ENTRY IN NAME FILE MUST BE \"LIST\".");
-      open_listing(entry);
+      open_listing(entry, NAMEUNIT);
       grid.LISTUNIT = entry.unit;
     }
   }
@@ -160,5 +159,4 @@ void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
     UHALT();
   }
   close_file(NAMEUNIT);
-  check_flow_packages(grid);
 }

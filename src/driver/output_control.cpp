@@ -14,15 +14,11 @@
 namespace {
 
 constexpr std::size_t FORMAT_WIDTH = 20;
-constexpr std::size_t ECHO_WIDTH = 80;
 
 using FourFlags = std::array<int, 4>;
 
 [[noreturn]] void bad_record(const InputLine& line) {
-  list_line();
-  list_line(" ERROR READING OUTPUT CONTROL INPUT DATA:");
-  list_line(" ", trimmed(line.text.substr(0, ECHO_WIDTH)));
-  bad_input(line, "THE RECORD CANNOT BE UNDERSTOOD");
+  bad_input(line, "ERROR READING OUTPUT CONTROL INPUT DATA:");
 }
 
 void expect(InputLine& line, const char* word) {

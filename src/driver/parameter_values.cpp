@@ -30,7 +30,7 @@ bool read_entry(int unit, PARAMDATA& parameters, std::size_t i) {
   parameters.PARNAMES[i] = entry.word().substr(0, NAME_WIDTH);
   parameters.PARVAL[i] = entry.real();
   const std::string name = text(parameters.PARNAMES[i], NAME_WIDTH);
-  list_line(" ", name, "  ", general(parameters.PARVAL[i], 12, 5));
+  list_line(" ", name, "  ", general_unscaled(parameters.PARVAL[i], 12, 5));
   bool repeated = false;
   for (std::size_t earlier = 1; earlier < i; ++earlier) {
     if (!same_name(parameters.PARNAMES[earlier], name)) continue;

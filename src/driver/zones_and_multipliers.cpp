@@ -6,6 +6,8 @@
 #include "utilities/array_printers.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/numbers.hpp"
+#include "utilities/parameter_table.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -26,12 +28,6 @@ int read_count(int unit, int width, const char* option, const char* what) {
 
 bool is_operator(std::string_view word) {
   return word.size() == 1 && std::string_view("+-*/^").find(word.front()) != std::string_view::npos;
-}
-
-int find_operand(const PARAMDATA& parameters, int last, std::string_view name) {
-  for (int j = 1; j <= last; ++j)
-    if (same_name(parameters.MULTNAMES[std::size_t(j)], name.substr(0, NAME_WIDTH))) return j;
-  return 0;
 }
 
 float combined(char operation, float left, float right) {
@@ -71,17 +67,13 @@ void calculate(int unit, PARAMDATA& parameters, int J) {
   do {
     const std::string operand = next_word(line);
     list_line(blanks(25), word, " ARRAY ", operand);
-    const int found = find_operand(parameters, J, operand);
+    const int found = find_array(parameters.MULTNAMES, operand);
     if (found == 0) bad_input(line, "ARRAY OPERAND HAS NOT BEEN PREVIOUSLY DEFINED:" + operand);
     apply(word == " " ? '+' : word.front(), result, parameters.MULTARR.slice(found));
     word = next_word(line);
   } while (is_operator(word));
 
-  InputLine rest = line;
-  rest.text = word;
-  rest.next = 0;
-  const int print_code =
-      word.size() > LONGEST_PRINT_CODE ? 0 : next_integer_if_any(rest).value_or(0);
+  const int print_code = word.size() > LONGEST_PRINT_CODE ? 0 : to_integer(word).value_or(0);
   if (print_code >= 0) UPRARRAY(result, " MULT. ARRAY: " + text(name, NAME_WIDTH), 0, print_code);
 }
 
@@ -89,7 +81,7 @@ void read_multipliers(int unit, PARAMDATA& parameters) {
   for (int J = 1; J <= parameters.NMULTARR; ++J) {
     InputLine line = read_record(unit);
     const std::string name = next_word(line).substr(0, NAME_WIDTH);
-    parameters.MULTNAMES[std::size_t(J)] = name;
+    parameters.MULTNAMES.push_back(name);
     if (next_upper_word(line) == "FUNCTION")
       calculate(unit, parameters, J);
     else
@@ -101,8 +93,8 @@ void read_zones(int unit, PARAMDATA& parameters) {
   for (int J = 1; J <= parameters.NZONEARR; ++J) {
     const InputLine line = read_record(unit);
     const std::string name(line.text.substr(0, NAME_WIDTH));
-    parameters.ZONENAMES[std::size_t(J)] =
-        name.substr(std::min(name.find_first_not_of(" \t"), name.size()));
+    parameters.ZONENAMES.push_back(
+        name.substr(std::min(name.find_first_not_of(" \t"), name.size())));
     UREADI2D(parameters.ZONEARR.slice(J), "  ZONE ARRAY: " + text(name, NAME_WIDTH), 0, unit);
   }
 }
@@ -113,8 +105,6 @@ void SGWF2BAS7MULTZONE(const GRIDDATA& grid, PARAMDATA& parameters) {
   const int zone_unit = grid.unit_of(ZONE), multiplier_unit = grid.unit_of(MULT);
   parameters.NZONEARR = read_count(zone_unit, 5, "ZONE", "ZONE");
   parameters.NMULTARR = read_count(multiplier_unit, 3, "MULTIPLIER", "MULTIPLIER");
-  parameters.ZONENAMES.resize(std::size_t(parameters.NZONEARR) + 1);
-  parameters.MULTNAMES.resize(std::size_t(parameters.NMULTARR) + 1);
   parameters.ZONEARR.allocate(grid.NCOLS, grid.NROWS, parameters.NZONEARR);
   parameters.MULTARR.allocate(grid.NCOLS, grid.NROWS, parameters.NMULTARR);
   read_multipliers(multiplier_unit, parameters);

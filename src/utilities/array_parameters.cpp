@@ -10,13 +10,6 @@
 
 namespace {
 
-/// The number of the array with this name, or 0.
-int find_array(const std::vector<std::string>& names, std::string_view name) {
-  for (std::size_t i = 1; i < names.size(); ++i)
-    if (same_name(names[i], name.substr(0, 10))) return int(i);
-  return 0;
-}
-
 struct Clusters {
   int first, last;
 };
@@ -67,6 +60,12 @@ std::ptrdiff_t add_cluster(View2<float> array, int cluster, Contribution contrib
 }  // namespace
 
 // --- Definitions ---
+
+int find_array(const std::vector<std::string>& names, std::string_view name) {
+  for (std::size_t i = 1; i < names.size(); ++i)
+    if (same_name(names[i], name.substr(0, 10))) return int(i);
+  return 0;
+}
 
 int UPARARRNP(InputLine& line) {
   int count = 0;

@@ -47,14 +47,17 @@ std::optional<T> to_factor(std::string_view text) {
 
 template <class T>
 T next_factor(InputLine& line) {
-  InputLine ahead = line;
-  const auto factor = to_factor<T>(UGETWORD(ahead));
-  // The usual conversion tells what is wrong with the word.
-  const T value = factor                  ? *factor
-                  : std::is_integral_v<T> ? T(next_integer(line))
-                                          : T(next_real(line));
-  line = ahead;
-  return value;
+  if constexpr (std::is_integral_v<T>) {
+    InputLine ahead = line;
+    const std::string_view word = UGETWORD(ahead);
+    if (const auto factor = to_factor<T>(word); factor && !to_integer(word)) {
+      line = ahead;
+      return *factor;
+    }
+    return next_integer(line);
+  } else {
+    return next_real(line);
+  }
 }
 
 void open_named_file(const std::string& name, bool binary) {

@@ -30,11 +30,6 @@ bool is_regular(const std::string& name) {
   return std::filesystem::is_regular_file(name, error);
 }
 
-bool same_file(const std::string& a, const std::string& b) {
-  std::error_code error;
-  return is_regular(a) && std::filesystem::equivalent(a, b, error) && !error;
-}
-
 /// The unit on which this file is already open, other than through `self`; 0 when there is none.
 int other_unit_of(const std::string& name, const File* self = nullptr) {
   for (const auto& [unit, file] : open_files)
@@ -78,6 +73,11 @@ File& door(int unit, FileForm form, bool for_writing) {
 }
 
 }  // namespace
+
+bool same_file(const std::string& a, const std::string& b) {
+  std::error_code error;
+  return is_regular(a) && std::filesystem::equivalent(a, b, error) && !error;
+}
 
 File::~File() { close(); }
 

@@ -74,6 +74,8 @@ class File {
   bool writing_ = false;
 };
 
+/// Whether both names belong to one existing file.
+bool same_file(const std::string& a, const std::string& b);
 /// Opens a file on a unit. Returns why it could not be opened, or nothing.
 std::string open_file(int unit, const std::string& name, FileSettings settings);
 /// The same for a file named in a package's input: stops when it cannot be opened for reading.

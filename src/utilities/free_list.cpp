@@ -31,7 +31,7 @@ InputLine FreeList::record() const {
 
 void FreeList::fail(const std::string& message) const {
   const std::string title(title_.empty() ? "A LIST OF VALUES" : trimmed(title_));
-  bad_input(record(), "ERROR READING " + title + ": " + message);
+  bad_input(record(), "ERROR ENCOUNTERED IN READING " + title + ": " + message);
 }
 
 /// Blanks and at most one comma end a value, so that two commas in a row show a value left out.
@@ -68,10 +68,10 @@ std::string_view FreeList::next_value() {
   while (at_ != end_ && !ends_value(*at_)) ++at_;
   std::string_view value(first, std::size_t(at_ - first));
   skip_separator();
-  if (const std::size_t star = value.find('*'); star != std::string_view::npos) {
+  const std::size_t star = std::min(value.find_first_not_of("0123456789"), value.size());
+  if (star > 0 && star < value.size() && value[star] == '*') {
     const auto count = to_integer(value.substr(0, star));
-    if (star == 0 || !count || *count < 1)
-      fail("BAD REPEAT COUNT IN \"" + std::string(value) + "\"");
+    if (!count || *count < 1) fail("BAD REPEAT COUNT IN \"" + std::string(value) + "\"");
     repeated_ = value = value.substr(star + 1);
     repeats_ = *count - 1;
   }

@@ -207,6 +207,6 @@ struct PARAMDATA {
   Array3<float> MULTARR;
   std::vector<std::string> PARNAMES = std::vector<std::string>(MAX_PARAMETERS + 1);
   std::vector<std::string> PARTYPES = std::vector<std::string>(MAX_PARAMETERS + 1);
-  std::vector<std::string> ZONENAMES, MULTNAMES;  ///< entry 0 is unused, as in all name lists
+  std::vector<std::string> ZONENAMES{""}, MULTNAMES{""};  ///< entry 0 is unused, as in all lists
   std::vector<std::string> INSTNAMES{""};
 };

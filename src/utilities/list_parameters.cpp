@@ -6,23 +6,18 @@
 #include "utilities/parameters.hpp"
 
 ListParameterCounts UPARLSTNP(InputLine& line) {
-  ListParameterCounts counts;
   InputLine words = line;
-  if (next_upper_word(words) == "PARAMETER") {
-    counts.parameters = std::max(next_integer(words), 0);
-    counts.entries = std::max(next_integer(words), 0);
-    line = read_record(line.unit);
-  }
-  print_list_parameter_counts(counts);
-  return counts;
-}
-
-void print_list_parameter_counts(const ListParameterCounts& counts, int width) {
-  if (counts.parameters > 0)
-    list_line(" ", integer(counts.parameters, width), " Named Parameters     ",
-              integer(counts.entries, width), " List entries");
-  else
+  if (next_upper_word(words) != "PARAMETER") {
     list_line("  No named parameters");
+    return {};
+  }
+  ListParameterCounts counts;
+  counts.parameters = std::max(next_integer(words), 0);
+  counts.entries = std::max(next_integer(words), 0);
+  list_line(" ", integer(counts.parameters, 15), " Named Parameters     ",
+            integer(counts.entries, 15), " List entries");
+  line = read_record(line.unit);
+  return counts;
 }
 
 ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
@@ -50,7 +45,8 @@ ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
   return {parameter.slot, parameter.instances, parameter.size};
 }
 
-ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type) {
+ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type,
+                             std::string_view routine) {
   const PARAMDATA& table = current<PARAMDATA>();
   InputLine line = read_record(input_unit);
   const std::string name = take_parameter_name(line, package);
@@ -59,7 +55,7 @@ ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::stri
     bad_input(line,
               "The " + std::string(package) + " file specifies an undefined parameter:" + name);
   check_parameter_type(slot, type, package);
-  const int instance = activate_parameter(line, slot, package, "UPARLSTLOC");
+  const int instance = activate_parameter(line, slot, package, routine);
 
   const int first = table.PARLOC(parameter_first, slot);
   const int entries = (table.PARLOC(parameter_last, slot) - first + 1) /

@@ -135,7 +135,7 @@ void check_parameter_type(int slot, std::string_view type, std::string_view pack
 int UPARLOOKUP(std::string_view name, std::string_view type, std::string_view package) {
   if (name.empty()) stop_run("Blank parameter name in the ", package, " file.");
   const int slot = find_parameter(name);
-  if (slot == 0) stop_run("Parameter ", name, " for ", package, " Package has not been defined");
+  if (slot == 0) stop_run("Parameter for ", package, " Package has not been defined: ", name);
   check_parameter_type(slot, type, package);
   return slot;
 }

@@ -37,6 +37,9 @@ void check_parameter_type(int slot, std::string_view type, std::string_view pack
 int activate_parameter(InputLine& line, int slot, std::string_view package,
                        std::string_view routine);
 
+/// The number of the zone or multiplier array with this name, or 0. Only the first ten characters
+/// count.
+int find_array(const std::vector<std::string>& names, std::string_view name);
 /// Reserves the parameter's clusters and returns the first.
 int reserve_clusters(const ParameterDefinition& parameter, int input_unit);
 /// Takes a cluster's multiplier array, zone array and zone values from the rest of its record.

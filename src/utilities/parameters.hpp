@@ -54,7 +54,6 @@ struct ListParameterCounts {
 };
 /// Takes the optional "PARAMETER" record at hand and moves the line on to the next record.
 ListParameterCounts UPARLSTNP(InputLine& line);
-void print_list_parameter_counts(const ListParameterCounts& counts, int width = 15);
 
 struct ListParameter {
   int slot;
@@ -70,5 +69,7 @@ struct ListParameterRows {
   int first, last;
   float value;
 };
-/// Activates the parameter that the next record names and returns its rows.
-ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type);
+/// Activates the parameter that the next record names and returns its rows. A message about a
+/// second activation names the routine.
+ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type,
+                             std::string_view routine = "UPARLSTLOC");

@@ -12,6 +12,13 @@ constexpr std::size_t LONGEST_NUMBER = 30;
 
 bool separates(char c) { return c == ' ' || c == ',' || c == '\t'; }
 
+/// The column where the next word begins, or the end of the line.
+std::size_t next_start(const InputLine& line) {
+  std::size_t column = std::min(line.next, line.text.size());
+  while (column < line.text.size() && separates(line.text[column])) ++column;
+  return column;
+}
+
 std::string place(int unit, int number) {
   return "FILE: " + file_name(unit) + ", LINE " + std::to_string(number);
 }
@@ -39,8 +46,7 @@ template <class T>
 T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), const char* type) {
   const char* const begin = line.text.data();
   const char* const end = begin + line.text.size();
-  const char* first = begin + std::min(line.next, line.text.size());
-  while (first != end && separates(*first)) ++first;
+  const char* const first = begin + next_start(line);
   T plain{};
   const char* const last = take_number(first, end, plain);
   if (last != nullptr && (last == end ? !line.cut : separates(*last)) &&
@@ -100,10 +106,9 @@ InputLine USKIPCMT(int unit) {
 
 std::string_view UGETWORD(InputLine& line) {
   const std::string_view text = line.text;
-  std::size_t first = line.next;
-  while (first < text.size() && separates(text[first])) ++first;
-  if (first >= text.size()) {
-    line.next = text.size();
+  std::size_t first = next_start(line);
+  if (first == text.size()) {
+    line.next = first;
     return {};
   }
   std::size_t last;
@@ -119,21 +124,16 @@ std::string_view UGETWORD(InputLine& line) {
 
 std::string next_word(InputLine& line) { return std::string(UGETWORD(line)); }
 std::string next_upper_word(InputLine& line) { return UUPPER(UGETWORD(line)); }
-bool more_words(const InputLine& line) {
-  InputLine ahead = line;
-  return !UGETWORD(ahead).empty();
-}
+bool more_words(const InputLine& line) { return next_start(line) < line.text.size(); }
 
 int next_integer(InputLine& line) { return next_number(line, to_integer, "AN INTEGER"); }
 float next_real(InputLine& line) { return next_number<float>(line, to_real, "A REAL NUMBER"); }
 
 std::optional<int> next_integer_if_any(InputLine& line) {
   const std::string_view word = UGETWORD(line);
-  return word.size() > LONGEST_NUMBER ? std::nullopt : to_integer(word);
-}
-std::optional<float> next_real_if_any(InputLine& line) {
-  const std::string_view word = UGETWORD(line);
-  return word.size() > LONGEST_NUMBER ? std::nullopt : to_real(word);
+  const auto value = word.size() > LONGEST_NUMBER ? std::nullopt : to_integer(word);
+  if (value && lost_its_end(line, word)) not_a_number(line, word, "AN INTEGER");
+  return value;
 }
 
 std::string_view text_field(const InputLine& line, int first_column, int width) {

@@ -30,7 +30,7 @@ InputLine USKIPCMT(int unit);
 std::string_view UGETWORD(InputLine& line);
 std::string next_word(InputLine& line);
 std::string next_upper_word(InputLine& line);
-/// Whether another word follows.
+/// Whether another word follows, be it a blank one between apostrophes.
 bool more_words(const InputLine& line);
 
 /// The next word as a number; a missing one is 0, one that is no number stops the run.
@@ -38,7 +38,6 @@ int next_integer(InputLine& line);
 float next_real(InputLine& line);
 /// The same where a word that is no number means something to the caller: it gives nothing.
 std::optional<int> next_integer_if_any(InputLine& line);
-std::optional<float> next_real_if_any(InputLine& line);
 
 // Fixed columns, the second way to read. Blank fields are 0; a field that is no number stops.
 int integer_field(const InputLine& line, int first_column, int width);

@@ -134,6 +134,7 @@ TEST(NameFile, StopsOnEntriesThatCannotBeRight) {
       {"", "NAME FILE IS EMPTY.", "errors"},
       {"DIS 11 model.dis\n", "FIRST ENTRY IN NAME FILE MUST BE \"LIST\".", "errors"},
       {"LIST 7 model.nam\n", "it is in use on unit 99", "errors"},
+      {"LIST 7 model.dis\n#\nDIS 8 ./model.dis\n", "another entry names it", "errors"},
       {"LIST 7 model.lst\nWELL 8 model.dis\n", "ILLEGAL FILE TYPE IN NAME FILE: WELL", "model.lst"},
       {"LIST 7 model.lst\nSFR 8 model.dis\n", "NO PACKAGE FOR FILE TYPE SFR", "model.lst"},
       {"LIST 7 model.lst\nDIS 7 model.dis\n", "BECAUSE UNIT IS ALREADY BEING USED", "model.lst"},

@@ -52,6 +52,11 @@ TEST_F(Words, BecomeNumbersOrStopTheRun) {
   // The columns beyond the record hold the rest of the number, or all of it.
   expect_stop(std::string(197, ' ') + "12345", "ERROR CONVERTING \"12\"", integer);
   expect_stop(std::string(250, ' ') + "5", "THE LINE IS TOO LONG", integer);
+  expect_stop("1 2" + std::string(194, ' ') + "345", "ERROR CONVERTING \"34\"", [] {
+    InputLine layers = read_record(20);
+    while (next_integer_if_any(layers).value_or(0) != 0) {
+    }
+  });
 }
 
 TEST_F(Words, StandInFixedColumnsToo) {
