@@ -139,7 +139,7 @@ void open_input_or_data(FileEntry entry, InputLine& line, GRIDDATA& grid) {
 void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
   while (auto line = read_record_if_any(NAMEUNIT, NAME_RECORD_WIDTH)) {
     const bool has_listing = grid.LISTUNIT != 0;
-    if (trimmed(line->text).empty()) continue;
+    if (!more_words(*line)) continue;
     if (line->text.front() == '#') {
       if (has_listing) list_line(trimmed(line->text));
       continue;

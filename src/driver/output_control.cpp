@@ -139,13 +139,13 @@ void mark_layers(InputLine& line, BASDATA& bas, OutputFlag flag, const std::stri
     listed.push_back(k);
   bas.IHDDOUT = 1;
   if (listed.empty()) {
-    for (int k = 1; k <= layers; ++k) bas.IOFLG(k, int(flag)) = 1;
+    for (int k = 1; k <= layers; ++k) bas.IOFLG(k, flag) = 1;
     list_line("    ", label, " FOR ALL LAYERS");
     return;
   }
   std::string row = "    " + label + " FOR LAYERS: ";
   for (std::size_t i = 0; i < listed.size(); ++i) {
-    bas.IOFLG(listed[i], int(flag)) = 1;
+    bas.IOFLG(listed[i], flag) = 1;
     if (i > 0 && i % 15 == 0) {
       list_line(row);
       row = " ";
@@ -241,7 +241,7 @@ void read_numeric_header(InputLine& line, const GRIDDATA& grid, BASDATA& bas) {
 
 void set_layer(BASDATA& bas, int layer, const FourFlags& flags) {
   for (int i = 0; i < 4; ++i) bas.IOFLG(layer, i + 1) = flags[std::size_t(i)];
-  bas.IOFLG(layer, int(save_ibound)) = 0;
+  bas.IOFLG(layer, save_ibound) = 0;
 }
 
 std::string four_fields(const FourFlags& flags, int first_width) {
@@ -308,7 +308,7 @@ void SGWF2BAS7OCINIT(const GRIDDATA& grid, BASDATA& bas) {
     list_line(" THE FOLLOWING OUTPUT COMES AT THE END OF EACH STRESS PERIOD:");
     list_line(" TOTAL VOLUMETRIC BUDGET");
     list_line(blanks(11), "HEAD");
-    for (int k = 1; k <= grid.NLAYS; ++k) bas.IOFLG(k, int(print_head)) = 1;
+    for (int k = 1; k <= grid.NLAYS; ++k) bas.IOFLG(k, print_head) = 1;
     return;
   }
   InputLine line = USKIPCMT(grid.unit_of(OC));

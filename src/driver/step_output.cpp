@@ -12,8 +12,7 @@ namespace {
 
 /// What is printed or saved, and how.
 struct OutputArray {
-  std::string_view name;   ///< 16 characters
-  std::string_view label;  ///< in the note about saving
+  std::string_view name;  ///< 16 characters
   int print_code;
   int unit;
   const std::string& format;  ///< empty for binary saves
@@ -26,18 +25,17 @@ template <class T, class Use>
 void for_marked_layers(const GRIDDATA& grid, const BASDATA& bas, const Array3<T>& cells,
                        OutputFlag flag, Use use) {
   if (grid.IXSECTION != 0) {
-    if (bas.IOFLG(1, int(flag)) != 0)
-      use(View2<const T>(cells.data(), {grid.NCOLS, grid.NLAYS}), -1);
+    if (bas.IOFLG(1, flag) != 0) use(View2<const T>(cells.data(), {grid.NCOLS, grid.NLAYS}), -1);
     return;
   }
   for (int k = 1; k <= grid.NLAYS; ++k)
-    if (bas.IOFLG(k, int(flag)) != 0) use(View2<const T>(cells.slice(k)), k);
+    if (bas.IOFLG(k, flag) != 0) use(View2<const T>(cells.slice(k)), k);
 }
 
-void note_saving(const OutputArray& output, const StepTime& time) {
+void note_saving(std::string_view name, int unit, const StepTime& time) {
   list_line();
-  list_line(" ", output.label, " WILL BE SAVED ON UNIT ", integer(output.unit, 4),
-            " AT END OF TIME STEP ", integer(time.KSTEP, 3), ", STRESS PERIOD ",
+  list_line(" ", name.substr(name.find_first_not_of(' ')), " WILL BE SAVED ON UNIT ",
+            integer(unit, 4), " AT END OF TIME STEP ", integer(time.KSTEP, 3), ", STRESS PERIOD ",
             integer(time.KPERIOD, 4));
 }
 
@@ -53,7 +51,7 @@ bool put_buffer(const GRIDDATA& grid, const BASDATA& bas, const OutputArray& out
   if (output.unit <= 0) return printed;
   bool first = true;
   for_marked_layers(grid, bas, grid.BUFF, output.save, [&](View2<const float> array, int layer) {
-    if (first) note_saving(output, time);
+    if (first) note_saving(output.name, output.unit, time);
     first = false;
     if (output.format.empty())
       USAVEBIN(array, output.name, time, layer, output.unit);
@@ -70,15 +68,14 @@ void fill_buffer(GRIDDATA& grid, const BASDATA& bas, OutputFlag print, OutputFla
   const std::ptrdiff_t plane = std::ptrdiff_t(grid.NCOLS) * grid.NROWS;
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const int flags = grid.IXSECTION != 0 ? 1 : k;
-    if (bas.IOFLG(flags, int(print)) == 0 && bas.IOFLG(flags, int(save)) == 0) continue;
+    if (bas.IOFLG(flags, print) == 0 && bas.IOFLG(flags, save) == 0) continue;
     for (std::ptrdiff_t n = (k - 1) * plane; n < k * plane; ++n) grid.BUFF.data()[n] = value(n);
   }
 }
 
 bool SGWF2BAS7HEADOUT(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
-  const OutputArray heads{"            HEAD", "HEAD",        bas.IHEADFMT,
-                          bas.IHEADUNIT,      bas.HEADSVFMT, bas.LABELHEAD != 0,
-                          print_head,         save_head};
+  const OutputArray heads{"            HEAD", bas.IHEADFMT, bas.IHEADUNIT, bas.HEADSVFMT,
+                          bas.LABELHEAD != 0, print_head,   save_head};
   const double* HNEW = grid.HNEW.data();
   fill_buffer(grid, bas, heads.print, heads.save,
               [HNEW](std::ptrdiff_t n) { return float(HNEW[n]); });
@@ -86,8 +83,8 @@ bool SGWF2BAS7HEADOUT(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) 
 }
 
 bool SGWF2BAS7DRAWDOWN(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
-  const OutputArray drawdown{"        DRAWDOWN", "DRAWDOWN",       bas.IDDFMT,     bas.IDDUNIT,
-                             bas.DDSVFMT,        bas.LABELDD != 0, print_drawdown, save_drawdown};
+  const OutputArray drawdown{"        DRAWDOWN", bas.IDDFMT,     bas.IDDUNIT,  bas.DDSVFMT,
+                             bas.LABELDD != 0,   print_drawdown, save_drawdown};
   const double* HNEW = grid.HNEW.data();
   const int* IBOUND = grid.IBOUND.data();
   const float* reference = grid.DDREFHEAD.size() > 0 ? grid.DDREFHEAD.data() : grid.STRT.data();
@@ -99,13 +96,12 @@ bool SGWF2BAS7DRAWDOWN(GRIDDATA& grid, const BASDATA& bas, const StepTime& time)
 
 void SGWF2BAS7IBSAVE(const GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
   if (bas.IBNDUNIT <= 0) return;
-  const OutputArray ibound{"          IBOUND", "IBOUND",          0,  bas.IBNDUNIT,
-                           bas.BNDSVFMT,       bas.LABELBND != 0, {}, save_ibound};
+  constexpr std::string_view name = "          IBOUND";
   bool first = true;
   for_marked_layers(grid, bas, grid.IBOUND, save_ibound, [&](View2<const int> array, int layer) {
-    if (first) note_saving(ibound, time);
+    if (first) note_saving(name, bas.IBNDUNIT, time);
     first = false;
-    USAVEIFMT(array, ibound.name, time, layer, ibound.unit, ibound.format, ibound.labeled);
+    USAVEIFMT(array, name, time, layer, bas.IBNDUNIT, bas.BNDSVFMT, bas.LABELBND != 0);
   });
 }
 
