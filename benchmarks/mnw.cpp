@@ -49,7 +49,11 @@ void create_grid() {
 void describe_layers(const Array2<float>& conductivity) {
   FLOWDATA& flow = create<FLOWDATA>(1);
   flow.layers.resize(LAYERS);
-  for (FlowLayer& layer : flow.layers) layer.conductivity = conductivity;
+  for (int k = 1; k <= LAYERS; ++k) {
+    FlowLayer& layer = flow.layers[std::size_t(k - 1)];
+    layer.number = k;
+    layer.conductivity = conductivity;
+  }
 }
 
 void open_wells() {
