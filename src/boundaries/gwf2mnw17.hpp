@@ -20,14 +20,14 @@ struct WellNode {
   int well;   ///< number of its well, from 1
   int group;  ///< nodes of one group share an average water quality
   double rate;
-  double loss_rate;        ///< the mean of the last rates; the well loss follows it
   double quality;          ///< water quality, negative for none
   double quality_average;  ///< of what its group withdraws
   double radius;           ///< 0 for none; negative: minus the conductance itself
   double skin;
-  double loss;         ///< coefficient of the nonlinear well loss
-  double conductance;  ///< between the cell and the well
-  double stiffness;    ///< the rate that changes the cell's head by one
+  double loss;           ///< coefficient of the nonlinear well loss
+  double conductance;    ///< between the cell and the well
+  double head_per_rate;  ///< how far a rate of one raises the cell's head
+  double rest_head;      ///< the cell's head without the node, by that measure
 };
 
 /// The nodes that share a water level: rows first to last of the node table.
@@ -108,10 +108,11 @@ bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell);
 /// The flow between a cell and the well for each unit of head difference.
 double cell_to_well_conductance(const WellNode& node, const Transmissivity& transmissivity,
                                 double width, double height, double loss_exponent);
-/// Forms the conductances of the nodes that are not in no-flow cells.
+/// Forms the conductances of the nodes from their rates and heads; 0 in no-flow cells.
 void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well);
-/// Works out the rates of wells at a fixed level from the heads that were found with it.
-void take_solved_rates(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well);
+/// Works out what follows from the new heads: the rates of a well at a fixed level, the level of
+/// one with given rates.
+void take_solved_heads(const MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well);
 /// Writes the first lines of the result files.
 void start_result_files(const MNWDATA& mnw);
 /// Names the wells in the result files before the run begins.

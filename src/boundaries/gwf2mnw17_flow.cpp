@@ -9,35 +9,42 @@ namespace {
 
 constexpr double TWO_PI = 6.283185307179586;
 
-/// The rate that changes the cell's head by one while its neighbours keep theirs.
-double cell_stiffness(const GRIDDATA& grid, const Cell& cell) {
+/// How far a rate of one raises the cell's head while its neighbours keep theirs.
+double head_per_rate(const GRIDDATA& grid, const Cell& cell) {
   const auto [k, r, c] = cell;
+  if (grid.IBOUND(c, r, k) < 0) return 0;
   float sum = grid.CONDROW(c, r, k) + grid.CONDCOL(c, r, k) + grid.CONDVERT(c, r, k);
   if (c > 1) sum += grid.CONDROW(c - 1, r, k);
   if (r > 1) sum += grid.CONDCOL(c, r - 1, k);
   if (k > 1) sum += grid.CONDVERT(c, r, k - 1);
-  return double(sum - grid.CELLDIAG(c, r, k));
+  sum -= grid.CELLDIAG(c, r, k);
+  return sum > 0 ? 1 / double(sum) : 0;
+}
+
+/// The well loss as a resistance, which grows with the rate.
+double loss_resistance(const WellNode& node, double exponent) {
+  return node.loss == 0 ? 0 : node.loss * std::pow(std::fabs(node.rate), exponent - 1);
 }
 
 /// What a new water level would do to a node: rate = old rate + C x (new level - level). C counts
-/// that the cell's head gives way.
+/// that the cell's head gives way and that the well loss grows.
 struct NodeResponse {
-  double C, level;
-  NodeResponse(const GRIDDATA& grid, const WellNode& node)
-      : C(node.conductance), level(grid.HNEW.flat()(node.cell)) {
-    if (C == 0) return;
-    level += node.rate / C;
-    if (node.stiffness > 0) C *= node.stiffness / (C + node.stiffness);
+  double C = 0, level = 0;
+  NodeResponse(const WellNode& node, double loss_exponent) {
+    if (node.conductance == 0) return;
+    double resistance = 1 / node.conductance + node.head_per_rate;
+    level = node.rest_head + resistance * node.rate;
+    if (node.radius > 0) resistance += (loss_exponent - 1) * loss_resistance(node, loss_exponent);
+    C = 1 / resistance;
   }
 };
 
 /// The same for all nodes of a well.
 struct WellResponse {
   double C = 0, offset = 0;
-  WellResponse(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+  WellResponse(const MNWDATA& mnw, const MultiNodeWell& well) {
     for (const WellNode& node : mnw.nodes_of(well)) {
-      if (grid.IBOUND.flat()(node.cell) == 0) continue;
-      const NodeResponse response(grid, node);
+      const NodeResponse response(node, mnw.PLOSS);
       C += response.C;
       offset += response.C * response.level - node.rate;
     }
@@ -47,34 +54,36 @@ struct WellResponse {
 };
 
 /// Finds the level that gives the well its rate, but none beyond its limit, and from it the rates
-/// of the nodes.
-void estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well, int KITERNO) {
-  const WellResponse response(mnw, grid, well);
-  if (response.C == 0) {
-    well.level = grid.HNEW.flat()(mnw.MNWTAB(well.last).cell);
-    well.fixed_level = false;
-    return;
-  }
-  well.level = response.level_at(well.desired);
-  bool limited = (well.level - well.limit) * well.desired > 0;
-  if (limited) {
-    well.level = well.limit;
+/// of the nodes. Returns whether the well stands at its limit.
+bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well, int KITERNO) {
+  // Where a well loss makes the conductances follow the rates, Newton's method takes some steps.
+  constexpr int MOST_STEPS = 30;
+  bool limited = false, settled = false;
+  for (int step = 0; step < MOST_STEPS && !settled; ++step) {
+    update_conductances(mnw, grid, well);
+    const WellResponse response(mnw, well);
+    if (response.C == 0) return false;
+    double rate = well.desired;
+    well.level = response.level_at(rate);
+    limited = (well.level - well.limit) * rate > 0;
     // A limit that would turn the flow around shuts the well. The first heads cannot tell.
-    if (KITERNO > 2 && response.rate_at(well.limit) / well.desired < 1E-5) {
+    if (limited && KITERNO > 2 && response.rate_at(well.limit) / rate < 1E-5) {
       limited = false;
-      well.level = response.level_at(0);
+      rate = 0;
+      well.level = response.level_at(rate);
     }
+    if (limited) well.level = well.limit;
+    settled = true;
+    for (WellNode& node : mnw.nodes_of(well)) {
+      const NodeResponse old(node, mnw.PLOSS);
+      const double change = old.C * (well.level - old.level);
+      node.rate += change;
+      settled = settled && (node.loss == 0 || std::fabs(change) <= 1E-6 * std::fabs(node.rate));
+    }
+    if (well.first == well.last && !limited)
+      mnw.MNWTAB(well.first).rate = rate;  // to the last digit
   }
-  for (WellNode& node : mnw.nodes_of(well)) {
-    if (grid.IBOUND.flat()(node.cell) == 0) continue;
-    const NodeResponse old(grid, node);
-    node.rate += old.C * (well.level - old.level);
-    node.loss_rate = (node.loss_rate + std::fabs(node.rate)) / 2;
-  }
-  // At its limit a well stands at that level. Otherwise it has its rate; but how several nodes
-  // share it depends on their heads, and strong wells would swing. So they take turns.
-  const bool takes_turns = well.first < well.last && KITERNO % 2 == 0;
-  well.fixed_level = KITERNO > 1 && (limited || takes_turns);
+  return limited;
 }
 
 /// A node at a fixed level gives its cell the rate CL - C x head. The cell equations hold both
@@ -117,12 +126,13 @@ double cell_to_well_conductance(const WellNode& node, const Transmissivity& tran
   const double r0 = 0.28 * std::sqrt(x * x + height * height) / (s + 1);
   double resistance = std::log(r0 / node.radius) / (TWO_PI * T);
   resistance += loss_exponent > 0.99 ? node.skin : node.skin / (TWO_PI * T);
-  if (node.loss != 0) resistance += node.loss * std::pow(node.loss_rate, loss_exponent - 1);
+  resistance += loss_resistance(node, loss_exponent);
   return resistance > 0 ? 1 / resistance : without_resistance;
 }
 
 void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
   for (WellNode& node : mnw.nodes_of(well)) {
+    node.conductance = 0;
     if (grid.IBOUND.flat()(node.cell) == 0) continue;
     const Cell cell = grid.cell_at(node.cell);
     node.conductance = cell_to_well_conductance(node, cell_transmissivity(grid, cell),
@@ -136,15 +146,14 @@ void GWF2MNW17AD(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
     update_conductances(mnw, grid, well);
-    double at_limit = 0;
-    bool open = false;
+    double C = 0, rate_at_limit = 0;
     for (const WellNode& node : mnw.nodes_of(well)) {
-      if (grid.IBOUND.flat()(node.cell) == 0) continue;
-      at_limit += (well.limit - grid.HNEW.flat()(node.cell)) * node.conductance;
-      open = true;
+      C += node.conductance;
+      rate_at_limit += (well.limit - grid.HNEW.flat()(node.cell)) * node.conductance;
     }
-    if (!open || well.period_desired == 0) continue;
-    const double part = at_limit / well.period_desired;
+    if (C == 0 || well.period_desired == 0) continue;
+    double part = rate_at_limit / well.period_desired;
+    if (part > 0.9999) part = 1;  // the well never has more than its rate
     if (part < well.switch_off)
       well.desired = 0;
     else if (part > well.switch_on)
@@ -156,24 +165,36 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
-    take_solved_rates(mnw, grid, well);
-    update_conductances(mnw, grid, well);
-    if (KITERNO == 1)
-      for (WellNode& node : mnw.nodes_of(well))
-        node.stiffness = cell_stiffness(grid, grid.cell_at(node.cell));
-    if (KITERNO < mnw.MNWITMAX)
-      estimate_rates(mnw, grid, well, KITERNO);
-    else
-      well.fixed_level = false;
+    take_solved_heads(mnw, grid, well);
+    for (WellNode& node : mnw.nodes_of(well)) {
+      if (KITERNO == 1) node.head_per_rate = head_per_rate(grid, grid.cell_at(node.cell));
+      node.rest_head = grid.HNEW.flat()(node.cell) - node.head_per_rate * node.rate;
+    }
+    const bool follows_heads = KITERNO < mnw.MNWITMAX;  // later the nodes keep their rates
+    const bool limited =
+        (follows_heads || KITERNO == 1) && estimate_rates(mnw, grid, well, KITERNO);
+    // At its limit a well stands at that level. Otherwise it has its rate; but how several nodes
+    // share it depends on their heads, and strong wells would swing. So they take turns.
+    const bool takes_turns = well.first < well.last && KITERNO % 2 == 0;
+    well.fixed_level = follows_heads && KITERNO > 1 && (limited || takes_turns);
     add_to_equations(mnw, grid, well);
   }
 }
 
-void take_solved_rates(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+void take_solved_heads(const MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
+  double C = 0, CL = 0;
   for (WellNode& node : mnw.nodes_of(well)) {
-    if (grid.IBOUND.flat()(node.cell) == 0 || node.conductance == 0)
+    const double head = grid.HNEW.flat()(node.cell);
+    if (grid.IBOUND.flat()(node.cell) == 0 || node.conductance == 0) {
       node.rate = 0;
-    else if (well.fixed_level)
-      node.rate = LevelTerms(node, well.level).rate_at(grid.HNEW.flat()(node.cell));
+      continue;
+    }
+    if (well.fixed_level) node.rate = LevelTerms(node, well.level).rate_at(head);
+    C += node.conductance;
+    CL += node.conductance * head + node.rate;
   }
+  if (C == 0)
+    well.level = grid.HNEW.flat()(mnw.MNWTAB(well.last).cell);
+  else if (!well.fixed_level)
+    well.level = CL / C;
 }

@@ -147,7 +147,8 @@ void read_loss_exponent(MNWDATA& mnw) {
   if (!holds(line.capitals, "LINEAR")) return;
   mnw.PLOSS = find_numbers(line.capitals.substr(line.capitals.find(':') + 1), 1).at(1).value_or(1);
   if (mnw.PLOSS > 3.6)
-    bad_input(line.read, "THE POWER OF THE WELL LOSS EXCEEDS ITS MAXIMUM OF 3.6");
+    bad_input(line.read,
+              "Power term of" + std::string(general(mnw.PLOSS, 12, 4)) + " exceeds maximum of 3.6");
 }
 
 void read_prefix(MNWDATA& mnw, const std::string& NAMEFILE) {
@@ -174,16 +175,9 @@ void check_output_unit(const InputLine& line, const MNWDATA& mnw, const GRIDDATA
               "UNIT" + std::string(integer(unit, 5)) + " CANNOT TAKE THIS FILE: IT IS IN USE");
 }
 
-/// Opens the result file that the next line names, if it names one.
-bool read_output_file(MNWDATA& mnw, const GRIDDATA& grid) {
-  constexpr std::string_view KEYWORD = "FILE:";
-  WellLine line = next_line(mnw.input);
-  const std::size_t at = line.capitals.find(KEYWORD);
-  if (at == std::string::npos) {
-    mnw.input.kept = line;
-    return false;
-  }
-  const std::string name = take_word(line, at + KEYWORD.size());
+/// Opens the result file when the line says which results it is for, and on which unit.
+bool open_output_file(MNWDATA& mnw, const GRIDDATA& grid, const WellLine& line,
+                      const std::string& name) {
   for (const auto& [kind, file] :
        {std::pair("WEL1", &mnw.rates_file), std::pair("BYNODE", &mnw.nodes_file),
         std::pair("QSUM", &mnw.wells_file)}) {
@@ -198,14 +192,33 @@ bool read_output_file(MNWDATA& mnw, const GRIDDATA& grid) {
     list_line();
     list_line(" A ", text(kind, 6), " data input file will be written to ", name, " on unit ",
               integer(unit, 4));
-    break;
+    return true;
   }
+  return false;
+}
+
+/// Whether the next line names a result file.
+bool read_output_file(MNWDATA& mnw, const GRIDDATA& grid) {
+  constexpr std::string_view KEYWORD = "FILE:";
+  WellLine line = next_line(mnw.input);
+  const std::size_t at = line.capitals.find(KEYWORD);
+  if (at == std::string::npos) {
+    mnw.input.kept = line;
+    return false;
+  }
+  std::string whole_line = line.capitals;
+  const std::string name = take_word(line, at + KEYWORD.size());
+  if (open_output_file(mnw, grid, line, name)) return true;
+  // Without a word beside it, the name itself may tell the kind of results.
+  line.capitals = std::move(whole_line);
+  open_output_file(mnw, grid, line, name);
   return true;
 }
 
 // --- The wells of a period ---
 
-/// Heads of dry and no-flow cells are no elevations: there the starting head is the reference.
+/// Heads of dry and no-flow cells are no elevations: there the starting head is the reference. They
+/// still count as the largest head, up to which the input may name references of its own.
 void renew_reference_heads(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int KPERIOD) {
   mnw.HREFMAX = 0;
   for (std::ptrdiff_t n = 0; n < grid.HNEW.size(); ++n) {
@@ -321,7 +334,6 @@ void add_node(MNWDATA& mnw, OpenWell& open, int cell, const WellNode& node) {
   open.well.last = mnw.NMNWNODE;
   WellNode& row = mnw.MNWTAB(mnw.NMNWNODE) = node;
   row.cell = cell;
-  row.loss_rate = std::fabs(row.rate);
   row.well = int(mnw.wells.size()) + 1;
 }
 
@@ -474,7 +486,5 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
     list_line(" WELLS WILL NOT BE PRINTED");
   else
     print_wells(mnw, grid);
-  // How the nodes share the rate is for the first iteration to say, not for the records.
-  for (WellNode& node : mnw.nodes()) node.rate = 0;
   if (bas.TOTTIME == 0) list_sites(mnw, bas);
 }

@@ -157,12 +157,12 @@ TEST_F(MultiNodeWellInput, GoesThroughAuxiliaryFilesAndPeriods) {
 TEST_F(MultiNodeWellInput, OpensResultFiles) {
   folder_.write("folder", "");
   const std::string path = folder_.path("wel1_of_all");
-  const MNWDATA& mnw =
-      read("9 40 0\nSKIN\nprefix:FilePrefix\nFILE:" + path + " QSUM: 61 AllTime\n0\n");
+  const MNWDATA& mnw = read("9 40 0\nSKIN\nprefix:FilePrefix\nFILE:" + path +
+                            " QSUM: 61 AllTime\nFILE:" + folder_.path("all.Wel1") + " 62\n0\n");
   EXPECT_EQ(mnw.MNWPREFIX, "folder.d/model");
   EXPECT_EQ(mnw.wells_file.unit, 61);
   EXPECT_TRUE(mnw.wells_file.every_step);
-  EXPECT_EQ(mnw.rates_file.unit, 0);
+  EXPECT_EQ(mnw.rates_file.unit, 62);
   EXPECT_EQ(file_name(61), path);
 }
 
@@ -173,7 +173,7 @@ TEST_F(MultiNodeWellInput, StopsAtInputThatCannotBeRight) {
     std::string input, message;
   } CASES[] = {
       {"words only\n", "THE LARGEST NUMBER OF MULTI-NODE WELLS IS MISSING"},
-      {"9\nNONLINEAR 3.7\n", "THE POWER OF THE WELL LOSS EXCEEDS ITS MAXIMUM OF 3.6"},
+      {"9\nNONLINEAR 3.7\n", "exceeds maximum of 3.6"},
       {HEAD + "FILE:x BYNODE 20\n", "UNIT   20 CANNOT TAKE THIS FILE"},
       {HEAD + "FILE:x BYNODE 7\n", "UNIT    7 CANNOT TAKE THIS FILE"},
       {HEAD + "FILE:no/folder/x BYNODE 61\n", "THE RESULT FILE CANNOT BE OPENED"},

@@ -29,7 +29,7 @@ TEST(CellToWellConductance, FollowsTheFormula) {
     node.radius = c.radius;
     node.skin = c.skin;
     node.loss = c.loss;
-    node.loss_rate = std::fabs(c.rate);
+    node.rate = c.rate;
     const double conductance =
         cell_to_well_conductance(node, {c.along_rows, c.along_columns}, 100, 100, c.exponent);
     EXPECT_NEAR(conductance * c.resistance, 1, 1E-12) << c.what;
@@ -158,10 +158,10 @@ TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
 TEST(MultiNodeWells, StopAndStartWithTheirCutOffs) {
   const double R = 28 / std::sqrt(2.0);
   const TwoLayers layers{2 * PI * 500 / std::log(R / 0.1), 2 * PI * 50 / std::log(R / 0.2)};
-  // At a limit of 55 the well has 70 % of its rate, and 118 % once the heads have recovered.
+  // At a limit of 55 the well has 70 % of its rate, and all of it once the heads have recovered.
   WellModel model(
       "2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n"
-      "1 1 2 -9000 -1 0.1 0 55 %CUT:80 110\n2 1 2 0 -1 0.2 MN\n-1\n",
+      "1 1 2 -9000 -1 0.1 0 55 %CUT:80 95\n2 1 2 0 -1 0.2 MN\n-1\n",
       {"1 3 1 SS", "1 1 1 SS"});
   model.run_well();
   const auto lines = model.node_lines();
@@ -176,16 +176,30 @@ TEST(MultiNodeWells, StopAndStartWithTheirCutOffs) {
 }
 
 TEST(MultiNodeWells, SettleWithAStrongWellLoss) {
-  // At the limit the head's distance from it is (resistance + loss x rate^2) x rate.
-  WellModel model(
-      "1 50 0\nNONLINEAR: 3\nFILE:nodes BYNODE 61 ALLTIME\n1\n"
-      "1 1 2 -9000 -1 0.1 0 55 60 CP:1E-8\n");
+  // At the limit the head's distance from it is (resistance + loss x rate^2) x rate. The second
+  // well takes so little that the solver is content with the first heads.
+  for (const auto& [desired, loss] : {std::pair(-9000, 1E-8), std::pair(-1, 1E9)}) {
+    std::ostringstream wells;
+    wells << "1 50 0\nNONLINEAR: 3\nFILE:nodes BYNODE 61 ALLTIME\n1\n"
+          << "1 1 2 " << desired << " -1 0.1 0 55 60 CP:" << loss << '\n';
+    WellModel model(wells.str());
+    model.run_well();
+    const auto node = model.node_lines().at(0);
+    const double resistance = std::log(28 / std::sqrt(2.0) / 0.1) / (2 * PI * 500);
+    EXPECT_NEAR(node.level, 55, 1E-6) << loss;
+    EXPECT_NEAR(node.level - node.head, (resistance + loss * node.rate * node.rate) * node.rate,
+                1E-3)
+        << loss;
+  }
+}
+
+TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
+  WellModel model("1 50 0 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n1\n1 1 2 -400 -1 0.1\n");
   model.run_well();
   const auto node = model.node_lines().at(0);
   const double resistance = std::log(28 / std::sqrt(2.0) / 0.1) / (2 * PI * 500);
-  EXPECT_NEAR(node.level, 55, 1E-6);
-  EXPECT_NEAR(node.level - node.head, (resistance + 1E-8 * node.rate * node.rate) * node.rate,
-              1E-3);
+  EXPECT_NEAR(model.budget("MNW").out, 400, 1E-3);
+  EXPECT_NEAR(node.head - node.level, 400 * resistance, 1E-4);
 }
 
 TEST(MultiNodeWells, CountWhatActiveCellsReceive) {
