@@ -8,6 +8,7 @@
 
 #include "solver_model.hpp"
 #include "solvers/pcg7.hpp"
+#include "solvers/sip7.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
@@ -72,6 +73,12 @@ void measure_all(int side) {
     release<PCGDATA>(1);
     close_file(INPUT);
   }
+  // A fixed number of iterations: it would take thousands to converge.
+  give_input(create_solver_model(side, side, layers), SIP, "20 5\n1 1e-3 0 0.001 0");
+  SIP7AR(1);
+  measure("SIP, 20 iterations", triad_time, 20, SIP7AP, [](int calls) { return calls; });
+  release<SIPDATA>(1);
+  close_file(INPUT);
 }
 
 }  // namespace

@@ -24,6 +24,7 @@
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
 #include "solvers/pcg7.hpp"
+#include "solvers/sip7.hpp"
 #include "solvers/solver_result.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/listing.hpp"
@@ -80,6 +81,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
+  if (grid.active(SIP)) SIP7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AR(NAMEFILE, GRIDNUM);
 }
@@ -142,6 +144,7 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
     const SolverResult result = stage(KITERNO, KSTEP, KPERIOD, GRIDNUM);
     if (result != SolverResult::converged) all = result;
   };
+  call(SIP, SIP7AP);
   call(PCG, PCG7AP);
   return all;
 }
@@ -150,6 +153,7 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
 int iteration_limit() {
   const GRIDDATA& grid = current<GRIDDATA>();
   int MXITER = 0;
+  if (grid.active(SIP)) MXITER = current<SIPDATA>().MXITER;
   if (grid.active(PCG)) MXITER = current<PCGDATA>().MXITER;
   return MXITER;
 }
@@ -237,6 +241,7 @@ void release_all() {
   release<FHBDATA>(GRIDNUM);
   release<RESDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
+  release<SIPDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   release<MNWDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);

@@ -247,16 +247,6 @@ WIDE_VECTORS Direction new_direction(PCGDATA& pcg, double beta, double step) {
   return {largest.find(order, direction), curvature};
 }
 
-/// The first cell of which one of these values is no number.
-int first_not_finite(const PCGDATA& pcg) {
-  for (std::ptrdiff_t p = 0; p < pcg.residual.size(); ++p)
-    if (!std::isfinite(pcg.residual[p])) return pcg.matrix.order.cell_number(p);
-  for (std::ptrdiff_t p = 0; p < pcg.residual.size(); ++p)
-    if (!std::isfinite(pcg.preconditioned[p] + pcg.product[p]))
-      return pcg.matrix.order.cell_number(p);
-  return 0;
-}
-
 /// Conjugate gradients: the inner iterations of one call.
 SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
   const bool one_call = pcg.MXITER == 1;
@@ -269,7 +259,10 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
     const double old_zr = std::exchange(zr, precondition(pcg));
     const Direction p = new_direction(pcg, inner == 1 ? 0.0 : zr / old_zr, alpha);
     if (!std::isfinite(zr) || !std::isfinite(p.curvature)) {
-      report_not_finite("PCG", grid, KITERNO, first_not_finite(pcg));
+      const CellOrder& order = pcg.matrix.order;
+      int cell = first_not_finite(order, pcg.residual);
+      if (cell == 0) cell = first_not_finite(order, pcg.direction);
+      report_not_finite("PCG", grid, KITERNO, cell);
       return SolverResult::failed;
     }
     if (p.curvature == 0.0 && residual.cell != 0 && one_call) {

@@ -43,6 +43,14 @@ class LargestOfRuns {
   std::ptrdiff_t first_ = 0;
 };
 
+/// The number of the first cell whose value is no number, or 0.
+template <class T>
+int first_not_finite(const CellOrder& order, const CellArray<T>& values) {
+  for (std::ptrdiff_t place = 0; place < values.size(); ++place)
+    if (!std::isfinite(values[place])) return order.cell_number(place);
+  return 0;
+}
+
 /// "(layer,row,column)", the last two in fields of this width.
 std::string place_text(const GRIDDATA& grid, int cell, int width = 3);
 

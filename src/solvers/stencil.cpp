@@ -1,7 +1,5 @@
 #include "solvers/stencil.hpp"
 
-#include <numeric>
-
 CellOrder::CellOrder(const GridShape& shape) {
   // Two long directions give long diagonals.
   std::array<std::size_t, 3> axes{0, 1, 2};
@@ -24,6 +22,12 @@ CellOrder::CellOrder(const GridShape& shape, std::size_t along, std::size_t acro
     if (d < runs_per_plane_) place += last - first + 2;
   }
   plane_ = place;
+}
+
+CellOrder CellOrder::mirrored() const {
+  CellOrder order = *this;
+  order.mirrored_ = !mirrored_;
+  return order;
 }
 
 CellRun CellOrder::run(int number) const {
@@ -54,7 +58,8 @@ int CellOrder::cell_number(std::ptrdiff_t place) const {
   at[stacked_] = int(place / plane_);
   at[across_] = int(in_plane - origin_[std::size_t(d)]);
   at[along_] = d - at[across_];
-  return (at[2] * shape_[1] + at[1]) * shape_[0] + at[0] + 1;
+  const auto [column, row, layer] = seen(at[0], at[1], at[2]);
+  return (layer * shape_[1] + row) * shape_[0] + column + 1;
 }
 
 namespace {
@@ -100,6 +105,7 @@ std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& r
   RowEquations row(std::size_t(grid.NCOLS));
   double* const conductance = row.conductance.data();
   double* const inflow = row.inflow.data();
+  const int step = a.order.step();
 
   for (int k = 0; k < grid.NLAYS; ++k)
     for (int i = 0; i < grid.NROWS; ++i) {
@@ -119,8 +125,13 @@ std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& r
       if (!last_layer) add_links(grid, to_layer, cell, columns, plane, conductance, inflow);
 
       couple(grid, to_column, cell, columns - 1, 1, row.next[0].data());
-      couple(grid, to_row, cell, last_row ? 0 : columns, columns, row.next[1].data());
-      couple(grid, to_layer, cell, last_layer ? 0 : columns, plane, row.next[2].data());
+      // The coupling to the order's next row and layer; none at the end.
+      const bool has_next_row = step > 0 ? !last_row : i > 0;
+      const bool has_next_layer = step > 0 ? !last_layer : k > 0;
+      couple(grid, step > 0 ? to_row : to_row - columns, cell, has_next_row ? columns : 0,
+             step * columns, row.next[1].data());
+      couple(grid, step > 0 ? to_layer : to_layer - plane, cell, has_next_layer ? columns : 0,
+             step * plane, row.next[2].data());
 
       for (int j = 0; j < grid.NCOLS; ++j) {
         const std::ptrdiff_t place = a.order.place(j, i, k);
@@ -128,13 +139,13 @@ std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& r
         const int IBOUND = grid.IBOUND.data()[cell + j];
         const bool has_equation = IBOUND > 0 && linked;
         const double own = double(grid.CELLDIAG.data()[cell + j]);
-        a.diagonal[place] = has_equation ? conductance[j] - own : 0.0;
+        a.diagonal[place] = has_equation ? equation_diagonal(conductance[j] - own) : 0.0;
         residual[place] = has_equation ? inflow[j] + own * grid.HNEW.data()[cell + j] -
                                              double(grid.CELLRHS.data()[cell + j])
                                        : 0.0;
         a.next[0][place] = row.next[0][std::size_t(j)];
-        a.next[1][place] = last_row ? 0.0F : row.next[1][std::size_t(j)];
-        a.next[2][place] = last_layer ? 0.0F : row.next[2][std::size_t(j)];
+        a.next[1][place] = !has_next_row ? 0.0F : row.next[1][std::size_t(j)];
+        a.next[2][place] = !has_next_layer ? 0.0F : row.next[2][std::size_t(j)];
         if (IBOUND != 0 && !linked) isolated.push_back(int(cell) + j + 1);
       }
     }

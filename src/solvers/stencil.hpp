@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <limits>
 #include <vector>
 
 #include "utilities/griddata.hpp"
@@ -42,13 +43,17 @@ class CellOrder {
   explicit CellOrder(const GridShape& shape);
   /// The same order for a coarser grid: the directions keep their roles.
   CellOrder coarser(const GridShape& shape) const { return {shape, along_, across_, stacked_}; }
+  /// The same order on the grid seen from its last row and layer. The columns still begin at 1.
+  CellOrder mirrored() const;
+  /// Where the next row and layer of the order lie in the grid: 1 ahead, or -1 when mirrored.
+  int step() const { return mirrored_ ? -1 : 1; }
 
   const GridShape& shape() const { return shape_; }
   /// Places to allocate, those between the diagonals included.
   std::ptrdiff_t places() const { return plane_ * shape_[stacked_] + 2; }
   /// The cell's place; column, row and layer count from 0.
   std::ptrdiff_t place(int column, int row, int layer) const {
-    const GridShape at{column, row, layer};
+    const GridShape at = seen(column, row, layer);
     return plane_ * at[stacked_] + origin_[std::size_t(at[along_] + at[across_])] + at[across_];
   }
   /// The number of the cell at this place, counted from 1 row by row as everywhere else.
@@ -61,10 +66,16 @@ class CellOrder {
 
  private:
   CellOrder(const GridShape& shape, std::size_t along, std::size_t across, std::size_t stacked);
+  /// Mirroring twice gives back the first place.
+  GridShape seen(int column, int row, int layer) const {
+    if (mirrored_) return {column, shape_[1] - 1 - row, shape_[2] - 1 - layer};
+    return {column, row, layer};
+  }
   int first_across(int diagonal) const { return std::max(0, diagonal - shape_[along_] + 1); }
 
   GridShape shape_{};
   std::size_t along_ = 0, across_ = 1, stacked_ = 2;  ///< diagonals run through the first two
+  bool mirrored_ = false;
   int runs_per_plane_ = 0;
   std::ptrdiff_t plane_ = 0;
   std::vector<std::ptrdiff_t> origin_;  ///< where each diagonal has, or would have, its row 0
@@ -106,6 +117,11 @@ struct Stencil {
         diagonal(order),
         inverse_pivot(order) {}
 };
+
+/// A diagonal of 0 would pass for a cell without an equation; this value fails as it should.
+inline double equation_diagonal(double sum) {
+  return sum != 0.0 ? sum : -std::numeric_limits<double>::min();
+}
 
 /// Couplings times values of the three neighbours on one side of each cell of a run.
 template <class T>

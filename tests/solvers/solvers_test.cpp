@@ -3,6 +3,7 @@
 
 #include "solvers/cell_equations.hpp"
 #include "solvers/pcg7.hpp"
+#include "solvers/sip7.hpp"
 #include "support.hpp"
 
 namespace {
@@ -21,6 +22,9 @@ const std::vector<SolverCase> SOLVERS = {
     {"polynomial_with_computed_bound", PCG, "50 20 2\n1e-5 1e-4 1 0 1 -1 1\n"},
     {"one_call_whatever_the_damping", PCG, "1 200 1\n1e-5 1e-4 0.99 0 1 1 0.5\n"},
     {"damped", PCG, "90 20 1\n1e-5,1d-4\n1 0 1\n0 -0.7 0.3\n"},
+    {"sip_with_a_seed", SIP, "500 5\n1 1e-5 0 0.01 1\n"},
+    {"sip_with_computed_seed", SIP, "900 5\n0.5 1e-5 1 0\n0\n"},
+    {"sip_with_one_parameter", SIP, "500 1\n1 1e-5 0 0.01 1\n"},
 };
 
 class EverySolver : public Workbench, public ::testing::WithParamInterface<SolverCase> {
@@ -34,6 +38,9 @@ class EverySolver : public Workbench, public ::testing::WithParamInterface<Solve
       case PCG:
         PCG7AR(1);
         return iterate(current<PCGDATA>().MXITER, PCG7AP);
+      case SIP:
+        SIP7AR(1);
+        return iterate(current<SIPDATA>().MXITER, SIP7AP);
       default:
         return SolverResult::failed;
     }

@@ -1,0 +1,304 @@
+#include "solvers/sip7.hpp"
+
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include "utilities/free_list.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// Parameters from 0 up to 1 - seed, with 1 - parameter in a geometric sequence.
+void set_parameters(SIPDATA& sip, float seed) {
+  const std::size_t count = sip.ITPARAMS.size();
+  for (std::size_t i = 1; i < count; ++i)
+    sip.ITPARAMS[i] = 1.0F - std::pow(seed, float(i) / float(count - 1));
+}
+
+void list_parameters(const SIPDATA& sip) {
+  list_line();
+  list_groups(0, sip.ITPARAMS.size(), 5,
+              {{" ", [&](std::size_t i) {
+                  return std::string(exponent_unscaled(sip.ITPARAMS[i], 13, 6));
+                }}});
+}
+
+}  // namespace
+
+void SIP7AR(int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SIPDATA& sip = create<SIPDATA>(GRIDNUM);
+  const int unit = grid.unit_of(SIP);
+  list_line(" ");
+  list_line(" SIP -- STRONGLY-IMPLICIT PROCEDURE SOLUTION PACKAGE");
+  list_line(blanks(20), "VERSION 7, 5/2/2005 INPUT READ FROM UNIT ", integer(unit, 4));
+
+  InputLine line = USKIPCMT(unit);
+  sip.MXITER = next_integer(line);
+  const int NITPARAM = next_integer(line);
+  list_line(" MAXIMUM OF", integer(sip.MXITER, 4), " ITERATIONS ALLOWED FOR CLOSURE");
+  list_line(" ", integer(NITPARAM, 2), " ITERATION PARAMETERS");
+  require_iterations(line, "MXITER", sip.MXITER);
+  require_iterations(line, "NITPARAM", NITPARAM);
+  sip.ITPARAMS.resize(std::size_t(NITPARAM));
+
+  FreeList list(unit, "THE SETTINGS OF SIP");
+  const float ACCELPAR = list.real();
+  sip.ACCELPAR = ACCELPAR == 0.0F ? 1.0F : ACCELPAR;
+  sip.HCLOSE = list.real();
+  sip.ISEEDCALC = list.integer();
+  const float WSEED = list.real();
+  const int IHCPRINT = list.integer();
+  sip.IHCPRINT = IHCPRINT < 1 ? 999 : IHCPRINT;
+
+  list_line(" ");
+  list_line(blanks(10), "SOLUTION BY THE STRONGLY IMPLICIT PROCEDURE");
+  list_line(blanks(10), dashes(43));
+  list_line(" MAXIMUM ITERATIONS ALLOWED FOR CLOSURE =", integer(sip.MXITER, 9));
+  list_line(blanks(17), "ACCELERATION PARAMETER =", general_unscaled(sip.ACCELPAR, 15, 5));
+  list_line(blanks(6), "HEAD CHANGE CRITERION FOR CLOSURE =", exponent_unscaled(sip.HCLOSE, 15, 5));
+  list_line(blanks(6), "SIP HEAD CHANGE PRINTOUT INTERVAL =", integer(sip.IHCPRINT, 9));
+  list_line(" ");
+  if (sip.ISEEDCALC != 0) {
+    list_line(blanks(5), "CALCULATE ITERATION PARAMETERS FROM MODEL CALCULATED WSEED");
+  } else {
+    if (WSEED < 0.0F) bad_input(unit, "WSEED MUST NOT BE NEGATIVE");
+    set_parameters(sip, WSEED);
+    list_line(" ", integer(NITPARAM, 5),
+              " ITERATION PARAMETERS CALCULATED FROM SPECIFIED WSEED =", fixed(WSEED, 11, 8), " :");
+    list_parameters(sip);
+  }
+
+  const CellOrder order({grid.NCOLS, grid.NROWS, grid.NLAYS});
+  sip.SIPHCHG.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  sip.matrix = Stencil(order);
+  sip.residual = CellArray<double>(order);
+  sip.change = CellArray<float>(order);
+  for (CellArray<float>& factor : sip.upper) factor = CellArray<float>(order);
+}
+
+namespace {
+
+/// The seed that suits one cell: pi^2 / (2 n^2) over 1 plus the conductances across each direction
+/// relative to those along it, for the direction where this is smallest.
+double cell_seed(const GRIDDATA& grid, int column, int row, int layer) {
+  struct Direction {
+    double count, previous, next;
+    double larger() const { return std::max(previous, next); }
+    /// A cell at the grid's edge, or beside inactive ones, counts with the conductance it has.
+    double smaller() const {
+      return std::min(previous, next) > 0.0 ? std::min(previous, next) : larger();
+    }
+  };
+  const auto link = [](const Array3<float>& links, bool inside, int j, int i, int k) {
+    return inside ? double(links(j, i, k)) : 0.0;
+  };
+  const auto [j, i, k] = std::array{column, row, layer};
+  const std::array<Direction, 3> directions{{
+      {double(grid.NCOLS), link(grid.CONDROW, j > 1, j - 1, i, k),
+       link(grid.CONDROW, j < grid.NCOLS, j, i, k)},
+      {double(grid.NROWS), link(grid.CONDCOL, i > 1, j, i - 1, k),
+       link(grid.CONDCOL, i < grid.NROWS, j, i, k)},
+      {double(grid.NLAYS), link(grid.CONDVERT, k > 1, j, i, k - 1),
+       link(grid.CONDVERT, k < grid.NLAYS, j, i, k)},
+  }};
+  constexpr double PI_SQUARED = 9.869604;
+  double all = 0.0, seed = 1.0;
+  for (const Direction& d : directions) all += d.larger();
+  for (const Direction& d : directions)
+    if (d.smaller() != 0.0)
+      seed = std::min(
+          seed, PI_SQUARED / (2.0 * d.count * d.count) / (1.0 + (all - d.larger()) / d.smaller()));
+  return seed;
+}
+
+/// Computes the iteration parameters from the conductances of the first iteration.
+void SSIP7PARAMS(SIPDATA& sip, const GRIDDATA& grid) {
+  double sum = 0.0, smallest = 1.0;
+  int cells = 0;
+  for (int k = 1; k <= grid.NLAYS; ++k)
+    for (int i = 1; i <= grid.NROWS; ++i)
+      for (int j = 1; j <= grid.NCOLS; ++j) {
+        if (grid.IBOUND(j, i, k) <= 0) continue;
+        const double seed = cell_seed(grid, j, i, k);
+        smallest = std::min(smallest, seed);
+        sum += seed;
+        ++cells;
+      }
+  const float average = cells == 0 ? 1.0F : float(sum / cells);
+  list_line(" ");
+  list_line(" AVERAGE SEED =", fixed(average, 11, 8));
+  list_line(" MINIMUM SEED =", fixed(smallest, 11, 8));
+  set_parameters(sip, average);
+  list_line(" ");
+  list_line(" ", integer(int(sip.ITPARAMS.size()), 5),
+            " ITERATION PARAMETERS CALCULATED FROM AVERAGE SEED:");
+  list_parameters(sip);
+}
+
+/// An active cell without a conductance still has an equation of its own, CELLDIAG h = CELLRHS.
+/// Returns 0, or the number of a cell that lacks this one too.
+int restore_isolated_cells(SIPDATA& sip, const GRIDDATA& grid, const std::vector<int>& isolated) {
+  for (const int number : isolated) {
+    const auto [layer, row, column] = grid.cell_at(number);
+    if (grid.IBOUND(column, row, layer) < 0) continue;
+    const double own = double(grid.CELLDIAG(column, row, layer));
+    if (own == 0.0) return number;
+    const std::ptrdiff_t place = sip.matrix.order.place(column - 1, row - 1, layer - 1);
+    sip.matrix.diagonal[place] = -own;
+    sip.residual[place] =
+        own * grid.HNEW(column, row, layer) - double(grid.CELLRHS(column, row, layer));
+  }
+  return 0;
+}
+
+/// Factorizes the matrix approximately and solves the first half for the head changes.
+///
+/// A neighbour q before a cell has three factors: U towards the cell, and E and F towards cells
+/// that the matrix does not couple to it. With g the coupling of q and the cell,
+///   lower = g / (1 - w (E + F)),   pivot = diagonal + sum of lower (w (E + F) - U),
+/// and the same w (E + F) goes to the cell's own factors instead.
+WIDE_VECTORS void factorize(SIPDATA& sip, double w) {
+  const CellOrder& order = sip.matrix.order;
+  const double* const diagonal = sip.matrix.diagonal.data();
+  const double* const residual = sip.residual.data();
+  float* const change = sip.change.data();
+  const double acceleration = double(sip.ACCELPAR);
+  std::array<const float*, 3> next;
+  std::array<float*, 3> upper;
+  for (std::size_t d = 0; d < 3; ++d) {
+    next[d] = sip.matrix.next[d].data();
+    upper[d] = sip.upper[d].data();
+  }
+  for (int n = 0; n < order.runs(); ++n) {
+    const CellRun run = order.run(n);
+#pragma GCC ivdep  // no cell of a run needs another
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+      const std::ptrdiff_t cell = run.first + i;
+      double pivot = diagonal[cell], sum = acceleration * residual[cell];
+      double factor[3] = {next[0][cell], next[1][cell], next[2][cell]};
+      for (std::size_t d = 0; d < 3; ++d) {
+        const std::ptrdiff_t q = run.before[d] + i;
+        const std::size_t e = (d + 1) % 3, f = (d + 2) % 3;
+        const double E = w * double(upper[e][q]), F = w * double(upper[f][q]);
+        const double g = double(next[d][q]);
+        const double lower = g == 0.0 ? 0.0 : g / (1.0 - (E + F));
+        pivot += lower * (E + F - double(upper[d][q]));
+        factor[e] += lower * E;
+        factor[f] += lower * F;
+        sum += lower * double(change[q]);
+      }
+      const double inverse = diagonal[cell] == 0.0 ? 0.0 : 1.0 / pivot;
+      for (std::size_t d = 0; d < 3; ++d) upper[d][cell] = float(factor[d] * inverse);
+      change[cell] = float(sum * inverse);
+    }
+  }
+}
+
+struct Change {
+  Extreme largest;
+  bool finite;
+};
+
+/// Solves the second half: each change takes its share of those after it.
+WIDE_VECTORS Change substitute(SIPDATA& sip) {
+  const CellOrder& order = sip.matrix.order;
+  float* const change = sip.change.data();
+  const float* const column = sip.upper[0].data();
+  const float* const row = sip.upper[1].data();
+  const float* const layer = sip.upper[2].data();
+  LargestOfRuns largest;
+  double sum = 0.0;  // of all changes: a number only if each of them is
+  for (int n = order.runs() - 1; n >= 0; --n) {
+    const CellRun run = order.run(n);
+    const auto [next_column, next_row, next_layer] = run.after;
+    float* const here = change + run.first;
+#pragma GCC ivdep
+    for (std::ptrdiff_t i = 0; i < run.count; ++i)
+      here[i] += column[run.first + i] * change[next_column + i] +
+                 row[run.first + i] * change[next_row + i] +
+                 layer[run.first + i] * change[next_layer + i];
+    largest.offer(run, double(largest_magnitude(here, run.count)));
+    sum += sum_of(run.count, [=](std::ptrdiff_t i) { return double(here[i]); });
+  }
+  return {largest.find(order, change), std::isfinite(sum)};
+}
+
+void add_changes(SIPDATA& sip, GRIDDATA& grid) {
+  double* head = grid.HNEW.data();
+  float* SIPHCHG = sip.SIPHCHG.data();
+  for (int k = 0; k < grid.NLAYS; ++k)
+    for (int i = 0; i < grid.NROWS; ++i)
+      for (int j = 0; j < grid.NCOLS; ++j) {
+        *SIPHCHG = sip.change[sip.matrix.order.place(j, i, k)];
+        *head++ += double(*SIPHCHG++);
+      }
+}
+
+void report_zero_pivot(const GRIDDATA& grid, int cell, int KITERNO) {
+  const auto [layer, row, column] = grid.cell_at(cell);
+  list_line(" ");
+  list_line(" DIVIDE BY 0 IN SIP AT LAYER", integer(layer, 3), ",  ROW", integer(row, 4),
+            ",  COLUMN", integer(column, 4), " IN ITERATION ", integer(KITERNO));
+  list_line(" THIS CAN OCCUR WHEN A CELL IS CONNECTED TO THE REST OF");
+  list_line(" THE MODEL THROUGH A SINGLE CONDUCTANCE BRANCH.  CHECK");
+  list_line(" FOR THIS SITUATION AT THE INDICATED CELL.");
+}
+
+/// Sums up a time step that is over.
+void report_step(const SIPDATA& sip, const GRIDDATA& grid, int KSTEP, int KPERIOD, bool converged) {
+  const std::size_t count = sip.HCHGMAX.size();
+  if (KSTEP == 1) list_line(" ");
+  list_line(" ", integer(int(count), 5), " ITERATIONS FOR TIME STEP", integer(KSTEP, 4),
+            " IN STRESS PERIOD ", integer(KPERIOD, 4));
+  if (converged && KSTEP != grid.NSTEPS(KPERIOD) && KSTEP % sip.IHCPRINT != 0) return;
+  list_line(" ");
+  list_line(" MAXIMUM HEAD CHANGE FOR EACH ITERATION:");
+  list_line(" ");
+  list_line(" ", repeated("   HEAD CHANGE", 5));
+  list_line(" ", repeated(" LAYER,ROW,COL", 5));
+  list_line(" ", dashes(70));
+  const auto value = [&](std::size_t i) {
+    return std::string(general_unscaled(sip.HCHGMAX[i].value, 14, 4));
+  };
+  const auto place = [&](std::size_t i) { return " " + place_text(grid, sip.HCHGMAX[i].cell); };
+  list_groups(0, count, 5, {{" ", value}, {" ", place}});
+  list_line(" ");
+}
+
+}  // namespace
+
+SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SIPDATA& sip = select<SIPDATA>(GRIDNUM);
+  if (KITERNO == 1) sip.HCHGMAX.clear();
+  if (std::exchange(sip.ISEEDCALC, 0) != 0) SSIP7PARAMS(sip, grid);
+
+  // The sweeps begin at the first row and layer and at the last ones in turn.
+  if ((KITERNO % 2 == 0) != (sip.matrix.order.step() < 0))
+    sip.matrix.order = sip.matrix.order.mirrored();
+  const std::vector<int> isolated = assemble(grid, sip.matrix, sip.residual);
+  if (const int cell = restore_isolated_cells(sip, grid, isolated)) {
+    report_zero_pivot(grid, cell, KITERNO);
+    return SolverResult::failed;
+  }
+  factorize(sip, double(sip.ITPARAMS[std::size_t(KITERNO - 1) % sip.ITPARAMS.size()]));
+  const Change change = substitute(sip);
+  if (!change.finite) {
+    // Factors do not depend on heads: only a pivot of 0 spoils them.
+    int cell = 0;
+    for (const CellArray<float>& upper : sip.upper)
+      if (cell == 0) cell = first_not_finite(sip.matrix.order, upper);
+    if (cell != 0)
+      report_zero_pivot(grid, cell, KITERNO);
+    else
+      report_not_finite("SIP", grid, KITERNO, first_not_finite(sip.matrix.order, sip.residual));
+    return SolverResult::failed;
+  }
+  add_changes(sip, grid);
+  sip.HCHGMAX.push_back(change.largest);
+  const bool converged = std::abs(change.largest.value) <= double(sip.HCLOSE);
+  if (converged || KITERNO == sip.MXITER) report_step(sip, grid, KSTEP, KPERIOD, converged);
+  return converged ? SolverResult::converged : SolverResult::iterate;
+}
