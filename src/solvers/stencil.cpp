@@ -64,26 +64,23 @@ int CellOrder::cell_number(std::ptrdiff_t place) const {
 
 namespace {
 
-/// The equations of one row of the grid, before they go to their places.
-struct RowEquations {
-  std::vector<double> conductance, inflow;  ///< sums over the neighbours
-  std::array<std::vector<float>, 3> next;   ///< couplings
-
-  explicit RowEquations(std::size_t columns)
-      : conductance(columns),
-        inflow(columns),
-        next{std::vector<float>(columns), std::vector<float>(columns),
-             std::vector<float>(columns)} {}
+/// The equations of some cells of a row, before they go to their places. Rows are taken in pieces,
+/// as the places of one piece and the next row's fill the same lines of the cache.
+struct RowPiece {
+  static constexpr int size = 256;
+  double conductance[size], inflow[size];  ///< sums over the neighbours
+  float next[3][size];                     ///< couplings
 };
 
 /// Adds the links between `count` cells from `cell` on and the neighbours `offset` away.
 void add_links(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std::ptrdiff_t count,
-               std::ptrdiff_t offset, double* conductance, double* inflow) {
+               std::ptrdiff_t offset, double* __restrict conductance, double* __restrict inflow) {
   const int* const neighbour = grid.IBOUND.data() + cell + offset;
   const double* const head = grid.HNEW.data() + cell;
   const double* const neighbour_head = head + offset;
   for (std::ptrdiff_t j = 0; j < count; ++j) {
-    const double c = neighbour[j] != 0 ? double(link[j]) : 0.0;
+    const float whole = link[j];  // read first: then the choice needs no branch
+    const double c = double(neighbour[j] != 0 ? whole : 0.0F);
     conductance[j] += c;
     inflow[j] += c * (neighbour_head[j] - head[j]);
   }
@@ -91,64 +88,73 @@ void add_links(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std
 
 /// Couplings of `count` cells from `cell` on to the cells `offset` further on.
 void couple(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std::ptrdiff_t count,
-            std::ptrdiff_t offset, float* coupling) {
+            std::ptrdiff_t offset, float* __restrict coupling) {
   const int* const IBOUND = grid.IBOUND.data() + cell;
-  for (std::ptrdiff_t j = 0; j < count; ++j)
-    coupling[j] = (IBOUND[j] > 0) & (IBOUND[j + offset] > 0) ? link[j] : 0.0F;
+  for (std::ptrdiff_t j = 0; j < count; ++j) {
+    const float whole = link[j];
+    coupling[j] = (IBOUND[j] > 0) & (IBOUND[j + offset] > 0) ? whole : 0.0F;
+  }
 }
 
 }  // namespace
 
-std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual) {
+WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
+                                       CellArray<double>& residual) {
   const std::ptrdiff_t columns = grid.NCOLS, plane = columns * grid.NROWS;
-  std::vector<int> isolated;
-  RowEquations row(std::size_t(grid.NCOLS));
-  double* const conductance = row.conductance.data();
-  double* const inflow = row.inflow.data();
   const int step = a.order.step();
+  std::vector<int> isolated;
+  RowPiece piece;
+  double* const conductance = piece.conductance;
+  double* const inflow = piece.inflow;
 
   for (int k = 0; k < grid.NLAYS; ++k)
-    for (int i = 0; i < grid.NROWS; ++i) {
-      const std::ptrdiff_t cell = k * plane + i * columns;
-      const float* const to_column = grid.CONDROW.data() + cell;
-      const float* const to_row = grid.CONDCOL.data() + cell;
-      const float* const to_layer = grid.CONDVERT.data() + cell;
-      const bool last_row = i == grid.NROWS - 1, last_layer = k == grid.NLAYS - 1;
+    for (int first = 0; first < grid.NCOLS; first += RowPiece::size)
+      for (int i = 0; i < grid.NROWS; ++i) {
+        const int count = std::min(RowPiece::size, grid.NCOLS - first);
+        const std::ptrdiff_t cell = k * plane + i * columns + first;
+        const float* const to_column = grid.CONDROW.data() + cell;
+        const float* const to_row = grid.CONDCOL.data() + cell;
+        const float* const to_layer = grid.CONDVERT.data() + cell;
+        const int west = first == 0 ? 1 : 0;  // the first cell that has a previous column
+        const int east = first + count == grid.NCOLS ? count - 1 : count;
+        const bool last_row = i == grid.NROWS - 1, last_layer = k == grid.NLAYS - 1;
 
-      std::fill(row.conductance.begin(), row.conductance.end(), 0.0);
-      std::fill(row.inflow.begin(), row.inflow.end(), 0.0);
-      if (k > 0) add_links(grid, to_layer - plane, cell, columns, -plane, conductance, inflow);
-      if (i > 0) add_links(grid, to_row - columns, cell, columns, -columns, conductance, inflow);
-      add_links(grid, to_column, cell + 1, columns - 1, -1, conductance + 1, inflow + 1);
-      add_links(grid, to_column, cell, columns - 1, 1, conductance, inflow);
-      if (!last_row) add_links(grid, to_row, cell, columns, columns, conductance, inflow);
-      if (!last_layer) add_links(grid, to_layer, cell, columns, plane, conductance, inflow);
+        std::fill_n(conductance, count, 0.0);
+        std::fill_n(inflow, count, 0.0);
+        if (k > 0) add_links(grid, to_layer - plane, cell, count, -plane, conductance, inflow);
+        if (i > 0) add_links(grid, to_row - columns, cell, count, -columns, conductance, inflow);
+        add_links(grid, to_column + west - 1, cell + west, count - west, -1, conductance + west,
+                  inflow + west);
+        add_links(grid, to_column, cell, east, 1, conductance, inflow);
+        if (!last_row) add_links(grid, to_row, cell, count, columns, conductance, inflow);
+        if (!last_layer) add_links(grid, to_layer, cell, count, plane, conductance, inflow);
 
-      couple(grid, to_column, cell, columns - 1, 1, row.next[0].data());
-      // The coupling to the order's next row and layer; none at the end.
-      const bool has_next_row = step > 0 ? !last_row : i > 0;
-      const bool has_next_layer = step > 0 ? !last_layer : k > 0;
-      couple(grid, step > 0 ? to_row : to_row - columns, cell, has_next_row ? columns : 0,
-             step * columns, row.next[1].data());
-      couple(grid, step > 0 ? to_layer : to_layer - plane, cell, has_next_layer ? columns : 0,
-             step * plane, row.next[2].data());
+        // The couplings to the order's next column, row and layer, none at the end.
+        const bool next_row = step > 0 ? !last_row : i > 0;
+        const bool next_layer = step > 0 ? !last_layer : k > 0;
+        std::fill_n(piece.next[0], 3 * RowPiece::size, 0.0F);
+        couple(grid, to_column, cell, east, 1, piece.next[0]);
+        if (next_row)
+          couple(grid, step > 0 ? to_row : to_row - columns, cell, count, step * columns,
+                 piece.next[1]);
+        if (next_layer)
+          couple(grid, step > 0 ? to_layer : to_layer - plane, cell, count, step * plane,
+                 piece.next[2]);
 
-      for (int j = 0; j < grid.NCOLS; ++j) {
-        const std::ptrdiff_t place = a.order.place(j, i, k);
-        const bool linked = conductance[j] != 0.0;
-        const int IBOUND = grid.IBOUND.data()[cell + j];
-        const bool has_equation = IBOUND > 0 && linked;
-        const double own = double(grid.CELLDIAG.data()[cell + j]);
-        a.diagonal[place] = has_equation ? equation_diagonal(conductance[j] - own) : 0.0;
-        residual[place] = has_equation ? inflow[j] + own * grid.HNEW.data()[cell + j] -
-                                             double(grid.CELLRHS.data()[cell + j])
-                                       : 0.0;
-        a.next[0][place] = row.next[0][std::size_t(j)];
-        a.next[1][place] = !has_next_row ? 0.0F : row.next[1][std::size_t(j)];
-        a.next[2][place] = !has_next_layer ? 0.0F : row.next[2][std::size_t(j)];
-        if (IBOUND != 0 && !linked) isolated.push_back(int(cell) + j + 1);
+        for (int j = 0; j < count; ++j) {
+          const std::ptrdiff_t place = a.order.place(first + j, i, k);
+          const bool linked = conductance[j] != 0.0;
+          const int IBOUND = grid.IBOUND.data()[cell + j];
+          const bool has_equation = IBOUND > 0 && linked;
+          const double own = double(grid.CELLDIAG.data()[cell + j]);
+          a.diagonal[place] = has_equation ? equation_diagonal(conductance[j] - own) : 0.0;
+          residual[place] = has_equation ? inflow[j] + own * grid.HNEW.data()[cell + j] -
+                                               double(grid.CELLRHS.data()[cell + j])
+                                         : 0.0;
+          for (std::size_t d = 0; d < 3; ++d) a.next[d][place] = piece.next[d][j];
+          if (IBOUND != 0 && !linked) isolated.push_back(int(cell) + j + 1);
+        }
       }
-    }
   return isolated;
 }
 
