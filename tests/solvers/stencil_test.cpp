@@ -4,12 +4,14 @@
 #include "solvers/cell_equations.hpp"
 
 // A times the way to the direct solution is the residual of the starting heads. The shapes give the
-// directions different roles in the order of the cells.
+// directions different roles in the order of the cells, and the last one has long rows.
 TEST(Stencil, GivesTheResidualOfTheCellEquations) {
-  for (const GridShape& shape : {GridShape{7, 5, 3}, GridShape{6, 2, 9}, GridShape{3, 8, 4}}) {
-    GRIDDATA& grid = create_cell_equations(shape[0], shape[1], shape[2]);
+  for (const CellOrder& order : {CellOrder({7, 5, 3}), CellOrder({6, 2, 9}), CellOrder({3, 8, 4}),
+                                 CellOrder({7, 5, 3}).mirrored(), CellOrder({300, 1, 1})}) {
+    const auto [columns, rows, layers] = order.shape();
+    GRIDDATA& grid = create_cell_equations(columns, rows, layers);
     const std::vector<double> solution = direct_solution(grid);
-    Stencil a{CellOrder(shape)};
+    Stencil a(order);
     CellArray<double> residual(a.order), change(a.order), product(a.order);
     EXPECT_TRUE(assemble(grid, a, residual).empty());
     for (int n = 1; n <= grid.NCELLS; ++n) {
