@@ -2,7 +2,6 @@
 // over arrays of as many doubles as the model has cells.
 #include <chrono>
 #include <cstdio>
-#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -14,7 +13,7 @@
 
 namespace {
 
-constexpr int INPUT = 21, LISTING = 22;
+constexpr int LISTING = 22;
 
 template <class Work>
 double seconds(Work&& work) {
@@ -33,15 +32,6 @@ double triad(std::size_t count) {
                         a[n] = b[n] + 0.1 * c[n] * double(pass);
                     }));
   return a[count / 2] > 0.0 ? best * 1e9 / double(count) : 0.0;
-}
-
-/// Hands a solver its input file.
-void give_input(GRIDDATA& grid, FileType type, const std::string& text) {
-  const auto path = std::filesystem::temp_directory_path() / "tellura-solver-input";
-  open_file(INPUT, path, {FileForm::text, FileStatus::replace});
-  put_line(INPUT, text);
-  rewind_file(INPUT);
-  grid.FILEUNITS[std::size_t(type)] = INPUT;
 }
 
 /// One time step with this solver; `iterations` tells how many inner iterations it took.
@@ -71,14 +61,12 @@ void measure_all(int side) {
     const PCGDATA& pcg = current<PCGDATA>();
     measure(name, triad_time, pcg.MXITER, PCG7AP, [&](int) { return int(pcg.history.size()); });
     release<PCGDATA>(1);
-    close_file(INPUT);
   }
   // A fixed number of iterations: it would take thousands to converge.
   give_input(create_solver_model(side, side, layers), SIP, "20 5\n1 1e-3 0 0.001 0");
   SIP7AR(1);
   measure("SIP, 20 iterations", triad_time, 20, SIP7AP, [](int calls) { return calls; });
   release<SIPDATA>(1);
-  close_file(INPUT);
 }
 
 }  // namespace

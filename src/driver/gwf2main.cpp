@@ -23,6 +23,7 @@
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
+#include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "solvers/solver_result.hpp"
@@ -83,6 +84,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SIP)) SIP7AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
+  if (grid.active(GMG)) GMG1ALG(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AR(NAMEFILE, GRIDNUM);
 }
 
@@ -146,6 +148,7 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
   };
   call(SIP, SIP7AP);
   call(PCG, PCG7AP);
+  call(GMG, GMG1AP);
   return all;
 }
 
@@ -155,6 +158,7 @@ int iteration_limit() {
   int MXITER = 0;
   if (grid.active(SIP)) MXITER = current<SIPDATA>().MXITER;
   if (grid.active(PCG)) MXITER = current<PCGDATA>().MXITER;
+  if (grid.active(GMG)) MXITER = current<GMGDATA>().MXITER;
   return MXITER;
 }
 
@@ -243,6 +247,7 @@ void release_all() {
   release<ETSDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
+  release<GMGDATA>(GRIDNUM);
   release<MNWDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }

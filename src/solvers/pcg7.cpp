@@ -218,33 +218,15 @@ struct Direction {
   double curvature;  ///< p.Ap
 };
 
-/// p = z + beta p and q = A p. The head change takes `step` times the old p, before it is gone.
 WIDE_VECTORS Direction new_direction(PCGDATA& pcg, double beta, double step) {
-  const CellOrder& order = pcg.matrix.order;
-  double* const direction = pcg.direction.data();
+  const Stencil& a = pcg.matrix;
+  const double* const p = pcg.direction.data();
   LargestOfRuns largest;
-  double curvature = 0.0;
-  int next = 0;
-  for (int n = 0; n < order.runs(); ++n) {
-    // The product needs the new direction as far as the next layer.
-    for (; next <= n + order.runs_per_plane() && next < order.runs(); ++next) {
-      const CellRun run = order.run(next);
-      double* const p = direction + run.first;
-      double* const x = pcg.change.data() + run.first;
-      const float* const z = pcg.preconditioned.data() + run.first;
-      for (std::ptrdiff_t i = 0; i < run.count; ++i) {
-        x[i] += step * p[i];
-        p[i] = double(z[i]) + beta * p[i];
-      }
-      largest.offer(run, largest_magnitude(p, run.count));
-    }
-    const CellRun run = order.run(n);
-    multiply_run(pcg.matrix, run, direction, pcg.product.data());
-    const double* const p = direction + run.first;
-    const float* const q = pcg.product.data() + run.first;
-    curvature += sum_of(run.count, [=](std::ptrdiff_t i) { return p[i] * double(q[i]); });
-  }
-  return {largest.find(order, direction), curvature};
+  const double curvature = new_direction(
+      a, pcg.preconditioned.data(), beta, step, pcg.direction.data(), pcg.change.data(),
+      pcg.product.data(),
+      [&](const CellRun& run) { largest.offer(run, largest_magnitude(p + run.first, run.count)); });
+  return {largest.find(a.order, p), curvature};
 }
 
 /// Conjugate gradients: the inner iterations of one call.

@@ -91,7 +91,13 @@ class CellArray {
   const T* data() const { return values_.data(); }
   T& operator[](std::ptrdiff_t place) { return values_(place + 1); }
   const T& operator[](std::ptrdiff_t place) const { return values_(place + 1); }
+  T* begin() { return values_.begin(); }
+  T* end() { return values_.end(); }
+  const T* begin() const { return values_.begin(); }
+  const T* end() const { return values_.end(); }
   std::ptrdiff_t size() const { return values_.size(); }
+  std::size_t bytes() const { return std::size_t(size()) * sizeof(T); }
+  void clear() { std::fill(begin(), end(), T(0)); }
 
  private:
   Array1<T> values_;
@@ -199,6 +205,34 @@ void multiply_run(const Stencil& a, const CellRun& run, const X* x, Y* y) {
 #pragma GCC ivdep  // x and y are not the same
   for (std::ptrdiff_t i = 0; i < run.count; ++i)
     y[i] = Y(diagonal[i] * double(x[i]) - double(before(i)) - double(after(i)));
+}
+
+/// A step of conjugate gradients in one pass: the new direction p = z + beta p and its product
+/// q = A p. The solution x takes `step` times the old p, before it is gone. `finished(run)` is told
+/// each run of the new direction. Returns p.q.
+template <class Z, class Q, class Finished>
+double new_direction(const Stencil& a, const Z* z, double beta, double step, double* p, double* x,
+                     Q* q, Finished&& finished) {
+  const CellOrder& order = a.order;
+  double curvature = 0.0;
+  int next = 0;
+  for (int n = 0; n < order.runs(); ++n) {
+    // The product needs the new direction as far as the next layer.
+    for (; next <= n + order.runs_per_plane() && next < order.runs(); ++next) {
+      const CellRun run = order.run(next);
+#pragma GCC ivdep
+      for (std::ptrdiff_t i = run.first; i < run.first + run.count; ++i) {
+        x[i] += step * p[i];
+        p[i] = double(z[i]) + beta * p[i];
+      }
+      finished(run);
+    }
+    const CellRun run = order.run(n);
+    multiply_run(a, run, p, q);
+    curvature += sum_of(
+        run.count, [p = p + run.first, q = q + run.first](auto i) { return p[i] * double(q[i]); });
+  }
+  return curvature;
 }
 
 /// Solves (P - L) w = b. `right_hand_side(run, values)` gives b for the cells of a run.

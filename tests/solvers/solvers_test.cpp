@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "solvers/cell_equations.hpp"
+#include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "support.hpp"
@@ -25,6 +26,16 @@ const std::vector<SolverCase> SOLVERS = {
     {"sip_with_a_seed", SIP, "500 5\n1 1e-5 0 0.01 1\n"},
     {"sip_with_computed_seed", SIP, "900 5\n0.5 1e-5 1 0\n0\n"},
     {"sip_with_one_parameter", SIP, "500 1\n1 1e-5 0 0.01 1\n"},
+    {"multigrid", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 0\n"},
+    {"multigrid_of_columns_and_rows", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 1\n"},
+    {"multigrid_of_rows_and_layers", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 2\n"},
+    {"multigrid_of_columns_and_layers", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 3\n"},
+    {"single_grid", GMG, "1e-4 200 1e-5 50\n1 0 0\n0 4\n0.97\n"},
+    {"gauss_seidel_multigrid", GMG, "1e-4 50 1e-5 50\n1 0 0\n1 0\n"},
+    {"gauss_seidel_on_a_single_grid", GMG, "1e-4 200 1e-5 1\n1 0 0\n1 4\n0\n"},
+    {"multigrid_damped", GMG, "1e-4 50 1e-5 50\n0.5 0 0\n0 0\n"},
+    {"multigrid_damped_by_cooley", GMG, "1e-4 50 1e-5 50\n0.5 1 0\n0 0\n"},
+    {"multigrid_damped_by_residual", GMG, "1e-4 50 1e-5 200\n0.9 2 0\n0 0 1 0.1 20\n"},
 };
 
 class EverySolver : public Workbench, public ::testing::WithParamInterface<SolverCase> {
@@ -41,6 +52,9 @@ class EverySolver : public Workbench, public ::testing::WithParamInterface<Solve
       case SIP:
         SIP7AR(1);
         return iterate(current<SIPDATA>().MXITER, SIP7AP);
+      case GMG:
+        GMG1ALG(1);
+        return iterate(current<GMGDATA>().MXITER, GMG1AP);
       default:
         return SolverResult::failed;
     }
