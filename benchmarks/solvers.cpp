@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "solver_model.hpp"
+#include "solvers/de47.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "utilities/files.hpp"
@@ -69,11 +70,24 @@ void measure_all(int side) {
   release<SIPDATA>(1);
 }
 
+/// The elimination takes n B^2 / 2 multiplications and subtractions for a band B wide.
+void measure_direct(int side) {
+  give_input(create_solver_model(side, side, 4), DE4, "1 0 0 0\n1 2 1 1e-3 1");
+  DE47AR(1);
+  const double time = seconds([] { DE47AP(1, 1, 1, 1); });
+  const DE4DATA& de4 = current<DE4DATA>();
+  const double width = double(de4.NBANDW), count = double(de4.NLOWEQ) * width * width / 2;
+  std::printf(
+      "%d x %d x 4 cells\n  %-34s %7.2f s, a band %d wide, %.1f G multiply-subtracts a second\n",
+      side, side, "DE4", time, de4.NBANDW, count / time * 1e-9);
+}
+
 }  // namespace
 
 int main() {
   open_file(LISTING, "/dev/null", {});
   set_listing(LISTING);
+  measure_direct(200);
   measure_all(500);
   measure_all(1000);
 }

@@ -10,7 +10,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {PVAL, "PVAL", true},
     {BCF6, "BCF6", true},  {LPF, "LPF", true},    {HFB6, "HFB6", true},
     {ZAR2, "ZAR2", false},  {LVDA, "LVDA", false},  {KDEP, "KDEP", false},
-    {SIP, "SIP", true},    {DE4, "DE4", false},    {PCG, "PCG", true},    {GMG, "GMG", true},
+    {SIP, "SIP", true},    {DE4, "DE4", true},    {PCG, "PCG", true},    {GMG, "GMG", true},
     {WEL, "WEL", true},    {DRN, "DRN", true},    {RIV, "RIV", true},    {GHB, "GHB", true},
     {CHD, "CHD", true},    {DRT, "DRT", true},    {FHB, "FHB", true},    {RCH, "RCH", true},
     {EVT, "EVT", true},    {ETS, "ETS", true},    {RES, "RES", true},    {MNW1, "MNW1", true},

@@ -23,6 +23,7 @@
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
+#include "solvers/de47.hpp"
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
@@ -83,6 +84,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SIP)) SIP7AR(GRIDNUM);
+  if (grid.active(DE4)) DE47AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
   if (grid.active(GMG)) GMG1ALG(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AR(NAMEFILE, GRIDNUM);
@@ -147,6 +149,7 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
     if (result != SolverResult::converged) all = result;
   };
   call(SIP, SIP7AP);
+  call(DE4, DE47AP);
   call(PCG, PCG7AP);
   call(GMG, GMG1AP);
   return all;
@@ -157,6 +160,7 @@ int iteration_limit() {
   const GRIDDATA& grid = current<GRIDDATA>();
   int MXITER = 0;
   if (grid.active(SIP)) MXITER = current<SIPDATA>().MXITER;
+  if (grid.active(DE4)) MXITER = current<DE4DATA>().MXITER;
   if (grid.active(PCG)) MXITER = current<PCGDATA>().MXITER;
   if (grid.active(GMG)) MXITER = current<GMGDATA>().MXITER;
   return MXITER;
@@ -246,6 +250,7 @@ void release_all() {
   release<RESDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
+  release<DE4DATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   release<GMGDATA>(GRIDNUM);
   release<MNWDATA>(GRIDNUM);

@@ -137,22 +137,6 @@ void SSIP7PARAMS(SIPDATA& sip, const GRIDDATA& grid) {
   list_parameters(sip);
 }
 
-/// An active cell without a conductance still has an equation of its own, CELLDIAG h = CELLRHS.
-/// Returns 0, or the number of a cell that lacks this one too.
-int restore_isolated_cells(SIPDATA& sip, const GRIDDATA& grid, const std::vector<int>& isolated) {
-  for (const int number : isolated) {
-    const auto [layer, row, column] = grid.cell_at(number);
-    if (grid.IBOUND(column, row, layer) < 0) continue;
-    const double own = double(grid.CELLDIAG(column, row, layer));
-    if (own == 0.0) return number;
-    const std::ptrdiff_t place = sip.matrix.order.place(column - 1, row - 1, layer - 1);
-    sip.matrix.diagonal[place] = -own;
-    sip.residual[place] =
-        own * grid.HNEW(column, row, layer) - double(grid.CELLRHS(column, row, layer));
-  }
-  return 0;
-}
-
 /// Factorizes the matrix approximately and solves the first half for the head changes.
 ///
 /// A neighbour q before a cell has three factors: U towards the cell, and E and F towards cells
@@ -196,33 +180,23 @@ WIDE_VECTORS void factorize(SIPDATA& sip, double w) {
   }
 }
 
-struct Change {
-  Extreme largest;
-  bool finite;
-};
-
 /// Solves the second half: each change takes its share of those after it.
-WIDE_VECTORS Change substitute(SIPDATA& sip) {
+WIDE_VECTORS void substitute(SIPDATA& sip) {
   const CellOrder& order = sip.matrix.order;
   float* const change = sip.change.data();
   const float* const column = sip.upper[0].data();
   const float* const row = sip.upper[1].data();
   const float* const layer = sip.upper[2].data();
-  LargestOfRuns largest;
-  double sum = 0.0;  // of all changes: a number only if each of them is
   for (int n = order.runs() - 1; n >= 0; --n) {
     const CellRun run = order.run(n);
     const auto [next_column, next_row, next_layer] = run.after;
-    float* const here = change + run.first;
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i)
-      here[i] += column[run.first + i] * change[next_column + i] +
-                 row[run.first + i] * change[next_row + i] +
-                 layer[run.first + i] * change[next_layer + i];
-    largest.offer(run, double(largest_magnitude(here, run.count)));
-    sum += sum_of(run.count, [=](std::ptrdiff_t i) { return double(here[i]); });
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+      const std::ptrdiff_t cell = run.first + i;
+      change[cell] += column[cell] * change[next_column + i] + row[cell] * change[next_row + i] +
+                      layer[cell] * change[next_layer + i];
+    }
   }
-  return {largest.find(order, change), std::isfinite(sum)};
 }
 
 void add_changes(SIPDATA& sip, GRIDDATA& grid) {
@@ -236,14 +210,13 @@ void add_changes(SIPDATA& sip, GRIDDATA& grid) {
       }
 }
 
-void report_zero_pivot(const GRIDDATA& grid, int cell, int KITERNO) {
-  const auto [layer, row, column] = grid.cell_at(cell);
-  list_line(" ");
-  list_line(" DIVIDE BY 0 IN SIP AT LAYER", integer(layer, 3), ",  ROW", integer(row, 4),
-            ",  COLUMN", integer(column, 4), " IN ITERATION ", integer(KITERNO));
-  list_line(" THIS CAN OCCUR WHEN A CELL IS CONNECTED TO THE REST OF");
-  list_line(" THE MODEL THROUGH A SINGLE CONDUCTANCE BRANCH.  CHECK");
-  list_line(" FOR THIS SITUATION AT THE INDICATED CELL.");
+void report_failure(const SIPDATA& sip, const GRIDDATA& grid, int KITERNO) {
+  const CellOrder& order = sip.matrix.order;
+  // Factors do not depend on heads: only a pivot of 0 spoils them.
+  for (const CellArray<float>& upper : sip.upper)
+    if (const int cell = first_not_finite(order, upper))
+      return report_zero_pivot("SIP", grid, KITERNO, cell);
+  report_not_finite("SIP", grid, KITERNO, first_not_finite(order, sip.residual));
 }
 
 /// Sums up a time step that is over.
@@ -278,27 +251,20 @@ SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   // The sweeps begin at the first row and layer and at the last ones in turn.
   if ((KITERNO % 2 == 0) != (sip.matrix.order.step() < 0))
     sip.matrix.order = sip.matrix.order.mirrored();
-  const std::vector<int> isolated = assemble(grid, sip.matrix, sip.residual);
-  if (const int cell = restore_isolated_cells(sip, grid, isolated)) {
-    report_zero_pivot(grid, cell, KITERNO);
+  if (const int cell = assemble_all(grid, sip.matrix, sip.residual)) {
+    report_zero_pivot("SIP", grid, KITERNO, cell);
     return SolverResult::failed;
   }
   factorize(sip, double(sip.ITPARAMS[std::size_t(KITERNO - 1) % sip.ITPARAMS.size()]));
-  const Change change = substitute(sip);
-  if (!change.finite) {
-    // Factors do not depend on heads: only a pivot of 0 spoils them.
-    int cell = 0;
-    for (const CellArray<float>& upper : sip.upper)
-      if (cell == 0) cell = first_not_finite(sip.matrix.order, upper);
-    if (cell != 0)
-      report_zero_pivot(grid, cell, KITERNO);
-    else
-      report_not_finite("SIP", grid, KITERNO, first_not_finite(sip.matrix.order, sip.residual));
+  substitute(sip);
+  const std::optional<Extreme> change = largest_of(sip.matrix.order, sip.change);
+  if (!change) {
+    report_failure(sip, grid, KITERNO);
     return SolverResult::failed;
   }
   add_changes(sip, grid);
-  sip.HCHGMAX.push_back(change.largest);
-  const bool converged = std::abs(change.largest.value) <= double(sip.HCLOSE);
+  sip.HCHGMAX.push_back(*change);
+  const bool converged = std::abs(change->value) <= double(sip.HCLOSE);
   if (converged || KITERNO == sip.MXITER) report_step(sip, grid, KSTEP, KPERIOD, converged);
   return converged ? SolverResult::converged : SolverResult::iterate;
 }

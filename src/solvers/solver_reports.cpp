@@ -4,15 +4,11 @@
 
 #include "utilities/listing.hpp"
 
-namespace {
-
-Cell place_of(const GRIDDATA& grid, int cell) { return cell == 0 ? Cell{} : grid.cell_at(cell); }
-
-}  // namespace
-
 void require_iterations(const InputLine& line, std::string_view name, int limit) {
   if (limit < 1) bad_input(line, std::string(name) + " MUST BE AT LEAST 1");
 }
+
+Cell place_of(const GRIDDATA& grid, int cell) { return cell == 0 ? Cell{} : grid.cell_at(cell); }
 
 std::string place_text(const GRIDDATA& grid, int cell, int width) {
   const auto [layer, row, column] = place_of(grid, cell);
@@ -43,4 +39,14 @@ void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERN
   list_line(" ", solver, " HAS NO SOLUTION: ITERATION ", integer(KITERNO),
             " GIVES HEADS THAT ARE NO NUMBERS, FIRST IN LAYER ", integer(layer), ", ROW ",
             integer(row), ", COLUMN ", integer(column));
+}
+
+void report_zero_pivot(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell) {
+  const auto [layer, row, column] = grid.cell_at(cell);
+  list_line(" ");
+  list_line(" DIVIDE BY 0 IN ", solver, " AT LAYER", integer(layer, 3), ",  ROW", integer(row, 4),
+            ",  COLUMN", integer(column, 4), " IN ITERATION ", integer(KITERNO));
+  list_line(" THIS CAN OCCUR WHEN A CELL IS CONNECTED TO THE REST OF");
+  list_line(" THE MODEL THROUGH A SINGLE CONDUCTANCE BRANCH.  CHECK");
+  list_line(" FOR THIS SITUATION AT THE INDICATED CELL.");
 }

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -43,6 +44,21 @@ class LargestOfRuns {
   std::ptrdiff_t first_ = 0;
 };
 
+/// The largest of all values, or nothing when one of them is no number.
+template <class T>
+std::optional<Extreme> largest_of(const CellOrder& order, const CellArray<T>& values) {
+  LargestOfRuns largest;
+  double sum = 0.0;
+  for (int n = 0; n < order.runs(); ++n) {
+    const CellRun run = order.run(n);
+    const T* const first = values.data() + run.first;
+    largest.offer(run, double(largest_magnitude(first, run.count)));
+    sum += sum_of(run.count, [=](std::ptrdiff_t i) { return double(first[i]); });
+  }
+  if (!std::isfinite(sum)) return {};
+  return largest.find(order, values.data());
+}
+
 /// The number of the first cell whose value is no number, or 0.
 template <class T>
 int first_not_finite(const CellOrder& order, const CellArray<T>& values) {
@@ -51,6 +67,8 @@ int first_not_finite(const CellOrder& order, const CellArray<T>& values) {
   return 0;
 }
 
+/// Layer, row and column of a cell; zeros for none.
+Cell place_of(const GRIDDATA& grid, int cell);
 /// "(layer,row,column)", the last two in fields of this width.
 std::string place_text(const GRIDDATA& grid, int cell, int width = 3);
 
@@ -68,3 +86,5 @@ void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
 
 /// Tells that an iteration gave heads that are no numbers, which no closure test would notice.
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);
+/// Tells that the elimination cannot go on at this cell.
+void report_zero_pivot(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);

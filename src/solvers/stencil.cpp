@@ -158,6 +158,20 @@ WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
   return isolated;
 }
 
+int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual) {
+  for (const int number : assemble(grid, a, residual)) {
+    const auto [layer, row, column] = grid.cell_at(number);
+    if (grid.IBOUND(column, row, layer) < 0) continue;
+    const double own = double(grid.CELLDIAG(column, row, layer));
+    if (own == 0.0) return number;
+    const std::ptrdiff_t place = a.order.place(column - 1, row - 1, layer - 1);
+    a.diagonal[place] = -own;
+    residual[place] =
+        own * grid.HNEW(column, row, layer) - double(grid.CELLRHS(column, row, layer));
+  }
+  return 0;
+}
+
 WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
   const float* const column = a.next[0].data();
   const float* const row = a.next[1].data();

@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "solvers/cell_equations.hpp"
+#include "solvers/de47.hpp"
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
@@ -25,6 +26,9 @@ const std::vector<SolverCase> SOLVERS = {
     {"damped", PCG, "90 20 1\n1e-5,1d-4\n1 0 1\n0 -0.7 0.3\n"},
     {"sip_with_a_seed", SIP, "500 5\n1 1e-5 0 0.01 1\n"},
     {"sip_with_computed_seed", SIP, "900 5\n0.5 1e-5 1 0\n0\n"},
+    {"direct", DE4, "1 0 0 0\n1 0 1 1e-5 1\n"},
+    {"direct_with_internal_iteration", DE4, "20 0 0 0\n2 0 0.9 1e-5\n1\n"},
+    {"direct_with_external_iteration", DE4, "20 0 0 0\n3 0 1 1e-5 1\n"},
     {"sip_with_one_parameter", SIP, "500 1\n1 1e-5 0 0.01 1\n"},
     {"multigrid", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 0\n"},
     {"multigrid_of_columns_and_rows", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 1\n"},
@@ -49,6 +53,9 @@ class EverySolver : public Workbench, public ::testing::WithParamInterface<Solve
       case PCG:
         PCG7AR(1);
         return iterate(current<PCGDATA>().MXITER, PCG7AP);
+      case DE4:
+        DE47AR(1);
+        return iterate(current<DE4DATA>().MXITER, DE47AP);
       case SIP:
         SIP7AR(1);
         return iterate(current<SIPDATA>().MXITER, SIP7AP);

@@ -1,0 +1,66 @@
+#include "solvers/de47.hpp"
+
+#include "solvers/cell_equations.hpp"
+#include "support.hpp"
+
+namespace {
+
+class DirectSolver : public Workbench {
+ protected:
+  void read(GRIDDATA& grid, const std::string& input) {
+    grid.FILEUNITS[DE4] = 21;
+    open(21, input);
+    DE47AR(1);
+  }
+};
+
+void expect_direct_solution(const GRIDDATA& grid, const char* when) {
+  const std::vector<double> expected = direct_solution(grid);
+  for (int n = 0; n < grid.NCELLS; ++n)
+    EXPECT_NEAR(grid.HNEW.data()[n], expected[std::size_t(n)], 1e-5) << when << ", cell " << n + 1;
+}
+
+// The factors are kept from step to step, but not when the equations have become others.
+TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
+  GRIDDATA& grid = create_cell_equations(9, 7, 2);
+  for (Array1<int>* values : {&grid.NSTEPS, &grid.SSFLAG}) values->allocate(2);
+  grid.SSFLAG(2) = 1;
+  current<BASDATA>().DELT = 1.0F;
+  const auto change_storage = [&](float by) {
+    for (float& own : grid.CELLDIAG) own += by;
+  };
+  change_storage(-5.0F);
+  read(grid, "1 0 0 0\n1 0 1 1e-5 1\n");
+  EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
+  expect_direct_solution(grid, "first step");
+
+  for (float& source : grid.CELLRHS) source -= 3.0F;
+  EXPECT_EQ(DE47AP(1, 2, 1, 1), SolverResult::converged);
+  expect_direct_solution(grid, "same factors");
+
+  grid.IBOUND(4, 4, 1) = -1;
+  grid.HNEW(4, 4, 1) = 200.0;
+  EXPECT_EQ(DE47AP(1, 3, 1, 1), SolverResult::converged);
+  EXPECT_EQ(grid.HNEW(4, 4, 1), 200.0);
+  expect_direct_solution(grid, "a new specified head");
+
+  change_storage(5.0F);
+  EXPECT_EQ(DE47AP(1, 1, 2, 1), SolverResult::converged);
+  expect_direct_solution(grid, "a steady period");
+}
+
+// One layer of 9 x 6 cells needs a band of 7; a narrower one is refused, and says what is needed.
+TEST_F(DirectSolver, SaysHowMuchRoomItNeeds) {
+  GRIDDATA& grid = create_cell_equations(9, 6, 1);
+  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
+  for (const char* limits : {"1 27 27 7", "1 26 0 0", "1 0 0 6"}) {
+    read(grid, std::string(limits) + "\n1 0 1 1e-5 1\n");
+    EXPECT_EQ(DE47AP(1, 1, 1, 1) == SolverResult::converged, limits == std::string("1 27 27 7"))
+        << limits;
+  }
+  const std::string text = listing_text();
+  EXPECT_NE(text.find("MXUP MUST BE AT LEAST      27"), std::string::npos);
+  EXPECT_NE(text.find("MXBW MUST BE AT LEAST    7"), std::string::npos);
+}
+
+}  // namespace
