@@ -64,9 +64,9 @@ void measure_all(int side) {
     release<PCGDATA>(1);
   }
   // A fixed number of iterations: it would take thousands to converge.
-  give_input(create_solver_model(side, side, layers), SIP, "20 5\n1 1e-3 0 0.001 0");
+  give_input(create_solver_model(side, side, layers), SIP, "100 5\n1 1e-3 0 0.001 0");
   SIP7AR(1);
-  measure("SIP, 20 iterations", triad_time, 20, SIP7AP, [](int calls) { return calls; });
+  measure("SIP, 100 iterations", triad_time, 100, SIP7AP, [](int calls) { return calls; });
   release<SIPDATA>(1);
 }
 

@@ -141,19 +141,29 @@ WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
           couple(grid, step > 0 ? to_layer : to_layer - plane, cell, count, step * plane,
                  piece.next[2]);
 
+        const int* const IBOUND = grid.IBOUND.data() + cell;
+        const float* const CELLDIAG = grid.CELLDIAG.data() + cell;
+        const float* const CELLRHS = grid.CELLRHS.data() + cell;
+        const double* const HNEW = grid.HNEW.data() + cell;
+        for (int j = 0; j < count; ++j)
+          if (IBOUND[j] != 0 && conductance[j] == 0.0) isolated.push_back(int(cell) + j + 1);
         for (int j = 0; j < count; ++j) {
-          const std::ptrdiff_t place = a.order.place(first + j, i, k);
-          const bool linked = conductance[j] != 0.0;
-          const int IBOUND = grid.IBOUND.data()[cell + j];
-          const bool has_equation = IBOUND > 0 && linked;
-          const double own = double(grid.CELLDIAG.data()[cell + j]);
-          a.diagonal[place] = has_equation ? equation_diagonal(conductance[j] - own) : 0.0;
-          residual[place] = has_equation ? inflow[j] + own * grid.HNEW.data()[cell + j] -
-                                               double(grid.CELLRHS.data()[cell + j])
-                                         : 0.0;
-          for (std::size_t d = 0; d < 3; ++d) a.next[d][place] = piece.next[d][j];
-          if (IBOUND != 0 && !linked) isolated.push_back(int(cell) + j + 1);
+          const bool has_equation = (IBOUND[j] > 0) & (conductance[j] != 0.0);
+          const double own = double(CELLDIAG[j]);
+          const double diagonal = equation_diagonal(conductance[j] - own);
+          const double r = inflow[j] + own * HNEW[j] - double(CELLRHS[j]);
+          conductance[j] = has_equation ? diagonal : 0.0;
+          inflow[j] = has_equation ? r : 0.0;
         }
+
+        std::ptrdiff_t places[RowPiece::size];
+        for (int j = 0; j < count; ++j) places[j] = a.order.place(first + j, i, k);
+        const auto put = [&](const auto* values, auto& to) {
+          for (int j = 0; j < count; ++j) to.data()[places[j]] = values[j];
+        };
+        put(conductance, a.diagonal);
+        put(inflow, residual);
+        for (std::size_t d = 0; d < 3; ++d) put(piece.next[d], a.next[d]);
       }
   return isolated;
 }
