@@ -296,11 +296,9 @@ bool confirmed(const DE4DATA& de4, const GRIDDATA& grid) {
     if (grid.IBOUND.data()[n] > 0) highest = std::max(highest, std::abs(grid.HNEW.data()[n]));
   const double rounding = double(std::numeric_limits<float>::epsilon()) * highest;
   if (std::abs(second.value) <= std::max(0.1 * std::abs(first.value), rounding)) return true;
-  const auto [layer, row, column] = place_of(grid, second.cell);
   list_line();
-  list_line(" DE4 HAS NO SOLUTION: SOLVING TWICE CHANGES THE HEADS BY", general(first.value, 13, 5),
-            "AND AGAIN BY", general(second.value, 13, 5), "IN LAYER ", integer(layer), ", ROW ",
-            integer(row), ", COLUMN ", integer(column));
+  list_line(" DE4 HAS NO SOLUTION: SOLVING AGAIN CHANGES THE HEADS ONCE MORE BY",
+            general(second.value, 15, 5), " IN ", cell_text(grid, second.cell));
   list_line(" THE MATRIX IS SINGULAR, OR ITS CONDUCTANCES ARE TOO UNEVEN FOR A DIRECT SOLUTION");
   return false;
 }
@@ -347,6 +345,7 @@ void report_step(const DE4DATA& de4, const GRIDDATA& grid, int KSTEP, int KPERIO
   const bool due = !converged || KSTEP == grid.NSTEPS(KPERIOD) || KSTEP % de4.ID4PRINT == 0;
   if (de4.ID4PRMODE == print_all ? due : de4.ID4PRMODE == print_failures && !converged)
     list_changes(de4, grid);
+  if (!converged) report_not_converged("DE4", grid, int(de4.HCHGMAX.size()), de4.HCHGMAX.back());
 }
 
 }  // namespace

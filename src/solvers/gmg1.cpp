@@ -305,8 +305,7 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   if (unsound != 0) {
     list_line();
     list_line(" GMG ASSEMBLY ERROR: ITERATION ", integer(KITERNO),
-              " HAS A PIVOT THAT IS NOT ABOVE 0, FIRST AT (LAYER,ROW,COLUMN) ",
-              place_text(grid, unsound));
+              " HAS A PIVOT THAT IS NOT ABOVE 0, FIRST IN ", cell_text(grid, unsound));
     put_line(CONSOLE, " GMG ASSEMBLY ERROR IN SUBROUTINE GMG1AP");
     return SolverResult::failed;
   }
@@ -328,5 +327,6 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   if (gmg.IOUTGMG != 0) report_correction(gmg, grid, iterations, norms.back(), correction);
   if (gmg.IOUTGMG != 0 && converged) report_step(gmg, KITERNO, KSTEP, KPERIOD);
   if (gmg.IHCHGUNIT > 0) save_change(gmg, grid, correction.cell, KITERNO, KSTEP, KPERIOD);
+  if (!converged && KITERNO == gmg.MXITER) report_not_converged("GMG", grid, KITERNO, correction);
   return converged ? SolverResult::converged : SolverResult::iterate;
 }

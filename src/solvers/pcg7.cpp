@@ -108,8 +108,7 @@ bool factorize(PCGDATA& pcg, const GRIDDATA& grid, int KITERNO) {
     list_line(
         " MATRIX IS SEVERELY NON-DIAGONALLY DOMINANT.  CHECK INPUT FILES. -- STOP EXECUTION "
         "(PCG7AP)");
-    list_line(" ITERATION ", integer(KITERNO), ", FIRST AT (LAYER,ROW,COLUMN) ",
-              place_text(grid, cell));
+    list_line(" ITERATION ", integer(KITERNO), ", FIRST IN ", cell_text(grid, cell));
     return false;
   }
   return true;
@@ -334,6 +333,8 @@ void report_step(const PCGDATA& pcg, const GRIDDATA& grid, int KITERNO, int KSTE
   if (limit < 1 && (!converged || KSTEP == grid.NSTEPS(KPERIOD) || KSTEP % pcg.IPCGPRINT == 0))
     list_history(pcg, grid, limit < 0);
   if (limit == 3 && !converged) list_history(pcg, grid, false);
+  const PCGDATA::Iteration& last = pcg.history.back();
+  if (!converged) report_not_converged("PCG", grid, KITERNO, last.change, &last.residual);
 }
 
 }  // namespace

@@ -17,6 +17,12 @@ std::string place_text(const GRIDDATA& grid, int cell, int width) {
   return text.append(integer(column, width)).append(")");
 }
 
+std::string cell_text(const GRIDDATA& grid, int cell) {
+  const auto [layer, row, column] = place_of(grid, cell);
+  return "LAYER " + std::to_string(layer) + ", ROW " + std::to_string(row) + ", COLUMN " +
+         std::to_string(column);
+}
+
 std::string repeated(std::string_view text, int times) {
   std::string result;
   for (int i = 0; i < times; ++i) result += text;
@@ -33,12 +39,21 @@ void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
     }
 }
 
+void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KITERNO,
+                          const Extreme& change, const Extreme* residual) {
+  list_line();
+  list_line(" ", solver, " HAS NOT CONVERGED IN ", integer(KITERNO), " ITERATIONS");
+  list_line(" LARGEST HEAD CHANGE =", general(change.value, 15, 5), " IN ",
+            cell_text(grid, change.cell));
+  if (residual != nullptr)
+    list_line(" LARGEST RESIDUAL    =", general(residual->value, 15, 5), " IN ",
+              cell_text(grid, residual->cell));
+}
+
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell) {
-  const auto [layer, row, column] = place_of(grid, cell);
   list_line();
   list_line(" ", solver, " HAS NO SOLUTION: ITERATION ", integer(KITERNO),
-            " GIVES HEADS THAT ARE NO NUMBERS, FIRST IN LAYER ", integer(layer), ", ROW ",
-            integer(row), ", COLUMN ", integer(column));
+            " GIVES HEADS THAT ARE NO NUMBERS, FIRST IN ", cell_text(grid, cell));
 }
 
 void report_zero_pivot(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell) {

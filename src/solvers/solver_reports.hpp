@@ -72,6 +72,9 @@ Cell place_of(const GRIDDATA& grid, int cell);
 /// "(layer,row,column)", the last two in fields of this width.
 std::string place_text(const GRIDDATA& grid, int cell, int width = 3);
 
+/// "LAYER 1, ROW 2, COLUMN 3"
+std::string cell_text(const GRIDDATA& grid, int cell);
+
 /// A column heading as often as a table has entries side by side.
 std::string repeated(std::string_view text, int times);
 
@@ -84,6 +87,10 @@ struct GroupLine {
 void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
                  std::initializer_list<GroupLine> lines);
 
+/// Tells how far a time step was from closure when its last iteration was over. The residual is
+/// known to some solvers only.
+void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KITERNO,
+                          const Extreme& change, const Extreme* residual = nullptr);
 /// Tells that an iteration gave heads that are no numbers, which no closure test would notice.
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);
 /// Tells that the elimination cannot go on at this cell.

@@ -1,6 +1,10 @@
 // What every solver must do, with every option that changes its method.
+#include <cmath>
 #include <limits>
+#include <regex>
 
+#include "driver/file_types.hpp"
+#include "flow/strip.hpp"
 #include "solvers/cell_equations.hpp"
 #include "solvers/de47.hpp"
 #include "solvers/gmg1.hpp"
@@ -14,6 +18,7 @@ struct SolverCase {
   const char* name;
   FileType type;
   std::string input;
+  bool linear = false;  ///< solves the equations of the first heads only
 };
 void PrintTo(const SolverCase& solver, std::ostream* out) { *out << solver.name; }
 
@@ -22,12 +27,12 @@ const std::vector<SolverCase> SOLVERS = {
     {"plain_factorization", PCG, "50 20 0\n1e-5 1e-4 1 0 1 0 1\n"},
     {"polynomial", PCG, "50 20 2\n1e-5 1e-4 1 2 1 0 1\n"},
     {"polynomial_with_computed_bound", PCG, "50 20 2\n1e-5 1e-4 1 0 1 -1 1\n"},
-    {"one_call_whatever_the_damping", PCG, "1 200 1\n1e-5 1e-4 0.99 0 1 1 0.5\n"},
+    {"one_call_whatever_the_damping", PCG, "1 200 1\n1e-5 1e-4 0.99 0 1 1 0.5\n", true},
     {"damped", PCG, "90 20 1\n1e-5,1d-4\n1 0 1\n0 -0.7 0.3\n"},
     {"sip_with_a_seed", SIP, "500 5\n1 1e-5 0 0.01 1\n"},
     {"sip_with_computed_seed", SIP, "900 5\n0.5 1e-5 1 0\n0\n"},
-    {"direct", DE4, "1 0 0 0\n1 0 1 1e-5 1\n"},
-    {"direct_with_internal_iteration", DE4, "20 0 0 0\n2 0 0.9 1e-5\n1\n"},
+    {"direct", DE4, "1 0 0 0\n1 0 1 1e-5 1\n", true},
+    {"direct_with_internal_iteration", DE4, "20 0 0 0\n2 0 0.9 1e-5\n1\n", true},
     {"direct_with_external_iteration", DE4, "20 0 0 0\n3 0 1 1e-5 1\n"},
     {"sip_with_one_parameter", SIP, "500 1\n1 1e-5 0 0.01 1\n"},
     {"multigrid", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 0\n"},
@@ -36,7 +41,7 @@ const std::vector<SolverCase> SOLVERS = {
     {"multigrid_of_columns_and_layers", GMG, "1e-4 50 1e-5 50\n1 0 0\n0 3\n"},
     {"single_grid", GMG, "1e-4 200 1e-5 50\n1 0 0\n0 4\n0.97\n"},
     {"gauss_seidel_multigrid", GMG, "1e-4 50 1e-5 50\n1 0 0\n1 0\n"},
-    {"gauss_seidel_on_a_single_grid", GMG, "1e-4 200 1e-5 1\n1 0 0\n1 4\n0\n"},
+    {"gauss_seidel_on_a_single_grid", GMG, "1e-4 200 1e-5 1\n1 0 0\n1 4\n0\n", true},
     {"multigrid_damped", GMG, "1e-4 50 1e-5 50\n0.5 0 0\n0 0\n"},
     {"multigrid_damped_by_cooley", GMG, "1e-4 50 1e-5 50\n0.5 1 0\n0 0\n"},
     {"multigrid_damped_by_residual", GMG, "1e-4 50 1e-5 200\n0.9 2 0\n0 0 1 0.1 20\n"},
@@ -93,14 +98,22 @@ TEST_P(EverySolver, LeavesHeadsThatSolveTheEquations) {
   for (const double head : grid.HNEW) EXPECT_EQ(head, 0.0);
 }
 
-// A well in a closed box: no heads bring it any water.
-TEST_P(EverySolver, DoesNotCallAClosedBoxWithAWellSolved) {
-  GRIDDATA& grid = create_cell_equations(6, 5, 2);
-  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-  std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0F);
-  std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
-  grid.CELLRHS(3, 3, 1) = 10.0F;
-  EXPECT_NE(solve(grid), SolverResult::converged);
+// Between two fixed heads and under recharge R the squared thickness of the water is a parabola:
+// b^2 = b1^2 + (b5^2 - b1^2) x / L + R x (L - x) / K.
+TEST_P(EverySolver, FindsAWaterTable) {
+  if (GetParam().linear) return;
+  constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
+  Model model(strip(1, b1 - 10, b5 - 10));
+  model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
+  model.package(std::string(keyword_of(GetParam().type)), GetParam().input);
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  for (std::size_t i = 0; i < heads.size(); ++i) {
+    const double x = 100 * double(i);
+    const double squared = b1 * b1 + (b5 * b5 - b1 * b1) * x / L + R * x * (L - x) / K;
+    EXPECT_NEAR(heads[i] + 10, std::sqrt(squared), 1e-3);
+  }
 }
 
 TEST_P(EverySolver, SaysWhereHeadsAreNoNumbers) {
@@ -109,6 +122,22 @@ TEST_P(EverySolver, SaysWhereHeadsAreNoNumbers) {
   grid.HNEW(3, 4, 2) = std::numeric_limits<double>::quiet_NaN();
   EXPECT_EQ(solve(grid), SolverResult::failed);
   EXPECT_NE(listing_text().find("HEADS THAT ARE NO NUMBERS, FIRST IN LAYER"), std::string::npos);
+}
+
+// A well in a closed box: no heads bring it any water.
+TEST_P(EverySolver, SaysWhereAModelWithoutASolutionFails) {
+  ModelGrid grid;
+  grid.rows = 4;
+  grid.columns = 6;
+  Model model(grid);
+  model.package("LPF", "50 0 0\n0\n0\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
+  model.package("WEL", "1 0\n1\n1 2 3 -100\n");
+  const std::string solver(keyword_of(GetParam().type));
+  model.package(solver, GetParam().input);
+  EXPECT_EQ(model.run(), 1);
+  const std::string text = model.listing();
+  EXPECT_TRUE(std::regex_search(text, std::regex(" " + solver + " .*\n?.*IN LAYER 1, ROW")))
+      << text.substr(text.size() - std::min<std::size_t>(text.size(), 3000));
 }
 
 INSTANTIATE_TEST_SUITE_P(Solvers, EverySolver, ::testing::ValuesIn(SOLVERS),
