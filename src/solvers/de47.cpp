@@ -149,50 +149,36 @@ int collect_upper_equations(DE4DATA& de4) {
         if (coefficient == 0.0F) continue;
         // Of two neighbours one has an upper equation, and the smaller number.
         const auto [first, second] = std::minmax({number[cell], number[run.after[d] + i]});
-        DE4DATA::UpperEquation& upper = de4.upper[std::size_t(first - 1)];
-        upper.couplings[std::size_t(upper.count++)] = {second - de4.NUPEQ - 1, coefficient};
+        de4.upper[std::size_t(first - 1)].add({second - de4.NUPEQ - 1, coefficient});
       }
     }
   }
   int width = 1;
   for (DE4DATA::UpperEquation& upper : de4.upper) {
-    DE4DATA::Coupling* const couplings = upper.couplings.data();
-    std::sort(couplings, couplings + upper.count,
+    if (upper.count == 0) continue;
+    std::sort(upper.begin(), upper.end(),
               [](const auto& one, const auto& other) { return one.equation < other.equation; });
-    if (upper.count > 0)
-      width = std::max(width, couplings[upper.count - 1].equation - couplings[0].equation + 1);
+    width = std::max(width, upper.end()[-1].equation - upper.begin()->equation + 1);
   }
   return width;
 }
 
 /// Whether the modeller's limits hold the equations.
 bool fits(const DE4DATA& de4) {
-  const auto insufficient = [](std::string_view limit, int needed, int width) {
-    list_line(" ", limit, " MUST BE AT LEAST", integer(needed, width));
-  };
-  if (de4.NUPEQ > de4.MXUP || de4.NLOWEQ > de4.MXLOW) {
-    list_line(" INSUFFICIENT MEMORY FOR DE4 SOLVER:");
-    insufficient("MXUP", de4.NUPEQ, 8);
-    insufficient("MXLOW", de4.NLOWEQ, 8);
-    return false;
+  const bool enough_equations = de4.NUPEQ <= de4.MXUP && de4.NLOWEQ <= de4.MXLOW;
+  const bool wide_enough = de4.NBANDW <= de4.MXBW;
+  if (enough_equations && wide_enough) return true;
+  list_line(" INSUFFICIENT MEMORY FOR DE4 SOLVER:");
+  if (!enough_equations) {
+    list_line(" MXUP MUST BE AT LEAST", integer(de4.NUPEQ, 8));
+    list_line(" MXLOW MUST BE AT LEAST", integer(de4.NLOWEQ, 8));
   }
-  if (de4.NBANDW > de4.MXBW) {
-    list_line(" INSUFFICIENT MEMORY FOR DE4 SOLVER:");
-    insufficient("MXBW", de4.NBANDW, 5);
-    return false;
-  }
-  return true;
+  if (!wide_enough) list_line(" MXBW MUST BE AT LEAST", integer(de4.NBANDW, 5));
+  return false;
 }
 
-/// The cell of an equation, for messages.
-int cell_of(const DE4DATA& de4, std::ptrdiff_t equation) {
-  const int* const numbers = de4.CELLEQNUM.data();
-  const int* const found = std::find(numbers, numbers + de4.CELLEQNUM.size(), int(equation));
-  return de4.matrix.order.cell_number(found - numbers);
-}
-
-/// Eliminates the upper equations and factorizes what this leaves of the lower ones.
-bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
+/// Numbers the equations and finds out how wide their band is. False when that is too much.
+bool order_equations(DE4DATA& de4) {
   const std::array<int, 3> counts{de4.NUPEQ, de4.NLOWEQ, de4.NBANDW};
   number_equations(de4);
   de4.NBANDW = collect_upper_equations(de4);
@@ -206,24 +192,34 @@ bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
     list_line(" DE4 NEEDS ", integer(size), " MEGABYTES FOR THE LOWER PART");
     flush_files();  // a system that runs out of memory may end the program without a word
   }
+  return true;
+}
 
+/// The cell of an equation, for messages.
+int cell_of(const DE4DATA& de4, std::ptrdiff_t equation) {
+  const int* const numbers = de4.CELLEQNUM.data();
+  const int* const found = std::find(numbers, numbers + de4.CELLEQNUM.size(), int(equation));
+  return de4.matrix.order.cell_number(found - numbers);
+}
+
+/// Eliminates the upper equations and factorizes what this leaves of the lower ones.
+bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
   BandMatrix& lower = de4.LOWERBAND;
   lower.reset(de4.NLOWEQ, de4.NBANDW);
   for (std::ptrdiff_t place = 0; place < de4.CELLEQNUM.size(); ++place)
     if (const int row = de4.CELLEQNUM[place] - de4.NUPEQ - 1; row >= 0)
       lower(row, row) = float(de4.matrix.diagonal[place]);
-  for (std::size_t e = 0; e < de4.upper.size(); ++e) {
-    const DE4DATA::UpperEquation& upper = de4.upper[e];
+
+  std::ptrdiff_t equation = 0;
+  for (const DE4DATA::UpperEquation& upper : de4.upper) {
+    ++equation;
     if (upper.diagonal == 0.0F) {
-      report_zero_pivot("DE4", grid, KITERNO, cell_of(de4, std::ptrdiff_t(e) + 1));
+      report_zero_pivot("DE4", grid, KITERNO, cell_of(de4, equation));
       return false;
     }
-    for (const DE4DATA::Coupling *a = upper.couplings.data(), *end = a + upper.count; a < end;
-         ++a) {
-      const float multiple = a->coefficient / upper.diagonal;
-      for (const DE4DATA::Coupling* b = a; b < end; ++b)
-        lower(a->equation, b->equation) -= multiple * b->coefficient;
-    }
+    for (const DE4DATA::Coupling& a : upper)
+      for (const DE4DATA::Coupling* b = &a; b != upper.end(); ++b)
+        lower(a.equation, b->equation) -= a.coefficient / upper.diagonal * b->coefficient;
   }
   const std::ptrdiff_t row = lower.factorize();
   if (row < 0) return true;
@@ -240,20 +236,17 @@ void solve(DE4DATA& de4) {
     if (const int e = de4.CELLEQNUM[place]) x[std::size_t(e - 1)] = float(de4.residual[place]);
 
   float* const lower = x.data() + de4.NUPEQ;
-  for (std::size_t e = 0; e < de4.upper.size(); ++e) {
-    const DE4DATA::UpperEquation& upper = de4.upper[e];
-    const float multiple = x[e] / upper.diagonal;
-    for (int c = 0; c < upper.count; ++c)
-      lower[upper.couplings[std::size_t(c)].equation] +=
-          multiple * upper.couplings[std::size_t(c)].coefficient;
+  float* above = x.data();
+  for (const DE4DATA::UpperEquation& upper : de4.upper) {
+    const float multiple = *above++ / upper.diagonal;
+    for (const auto& [equation, coefficient] : upper) lower[equation] += multiple * coefficient;
   }
   de4.LOWERBAND.solve(lower);
-  for (std::size_t e = 0; e < de4.upper.size(); ++e) {
-    const DE4DATA::UpperEquation& upper = de4.upper[e];
-    for (int c = 0; c < upper.count; ++c)
-      x[e] += upper.couplings[std::size_t(c)].coefficient *
-              lower[upper.couplings[std::size_t(c)].equation];
-    x[e] /= upper.diagonal;
+  above = x.data();
+  for (const DE4DATA::UpperEquation& upper : de4.upper) {
+    float sum = *above;
+    for (const auto& [equation, coefficient] : upper) sum += coefficient * lower[equation];
+    *above++ = sum / upper.diagonal;
   }
 
   for (std::ptrdiff_t place = 0; place < places; ++place)
@@ -304,7 +297,7 @@ bool confirmed(const DE4DATA& de4, const GRIDDATA& grid) {
 }
 
 void list_changes(const DE4DATA& de4, const GRIDDATA& grid) {
-  const bool wide = grid.NCOLS > 999 || grid.NROWS > 999;
+  const bool wide = is_wide(grid);
   const std::size_t per_line = wide ? 2 : 3;
   list_line(" ");
   list_line(" MAXIMUM HEAD CHANGE FOR EACH ITERATION:");
@@ -316,7 +309,7 @@ void list_changes(const DE4DATA& de4, const GRIDDATA& grid) {
               {{"  ", [&](std::size_t i) {
                   const Extreme& change = de4.HCHGMAX[i];
                   return "  " + std::string(general(change.value, 10, 3)) + " " +
-                         place_text(grid, change.cell, wide ? 5 : 3);
+                         place_text(grid, change.cell);
                 }}});
   list_line(" ");
   list_line(" ");
@@ -363,7 +356,7 @@ SolverResult DE47AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
       return SolverResult::failed;
     }
     if (solution == 1 && !factors_hold(de4, grid, KSTEP, KPERIOD)) {
-      if (!eliminate(de4, grid, KITERNO)) return SolverResult::failed;
+      if (!order_equations(de4) || !eliminate(de4, grid, KITERNO)) return SolverResult::failed;
       de4.DELTPREV = current<BASDATA>().DELT;
       de4.steady = grid.SSFLAG(KPERIOD);
     }

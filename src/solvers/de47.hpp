@@ -41,6 +41,12 @@ struct DE4DATA {
     float diagonal = 0;
     int count = 0;
     std::array<Coupling, 6> couplings{};  ///< in the order of their equations
+
+    void add(const Coupling& coupling) { couplings[std::size_t(count++)] = coupling; }
+    Coupling* begin() { return couplings.data(); }
+    Coupling* end() { return couplings.data() + count; }
+    const Coupling* begin() const { return couplings.data(); }
+    const Coupling* end() const { return couplings.data() + count; }
   };
   std::vector<UpperEquation> upper;
   BandMatrix LOWERBAND;

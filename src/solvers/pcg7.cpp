@@ -240,10 +240,8 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
     const double old_zr = std::exchange(zr, precondition(pcg));
     const Direction p = new_direction(pcg, inner == 1 ? 0.0 : zr / old_zr, alpha);
     if (!std::isfinite(zr) || !std::isfinite(p.curvature)) {
-      const CellOrder& order = pcg.matrix.order;
-      int cell = first_not_finite(order, pcg.residual);
-      if (cell == 0) cell = first_not_finite(order, pcg.direction);
-      report_not_finite("PCG", grid, KITERNO, cell);
+      report_not_finite("PCG", grid, KITERNO,
+                        first_not_finite(pcg.matrix.order, pcg.residual, pcg.direction));
       return SolverResult::failed;
     }
     if (p.curvature == 0.0 && residual.cell != 0 && one_call) {
@@ -274,14 +272,14 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
 /// One table: the largest head change or residual of the inner iterations from `first` on.
 void list_extremes(const PCGDATA& pcg, const GRIDDATA& grid, std::size_t first,
                    std::string_view heading, Extreme PCGDATA::Iteration::*extreme) {
-  const bool wide = grid.NCOLS > 999 || grid.NROWS > 999;  // places need four columns more
+  const bool wide = is_wide(grid);
   const auto value = [&](std::size_t i) {
     const PCGDATA::Iteration& iteration = pcg.history[i];
     return blanks(wide ? 4 : 2) + (iteration.first ? "1" : "0") +
            std::string(general_unscaled((iteration.*extreme).value, 12, 4)) + blanks(wide ? 2 : 0);
   };
   const auto place = [&](std::size_t i) {
-    return "  " + place_text(grid, (pcg.history[i].*extreme).cell, wide ? 5 : 3);
+    return "  " + place_text(grid, (pcg.history[i].*extreme).cell);
   };
   list_line();
   list_line(" ", repeated(heading, 5));

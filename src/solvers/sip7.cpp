@@ -82,7 +82,7 @@ namespace {
 
 /// The seed that suits one cell: pi^2 / (2 n^2) over 1 plus the conductances across each direction
 /// relative to those along it, for the direction where this is smallest.
-double cell_seed(const GRIDDATA& grid, int column, int row, int layer) {
+double cell_seed(const GRIDDATA& grid, int j, int i, int k) {
   struct Direction {
     double count, previous, next;
     double larger() const { return std::max(previous, next); }
@@ -91,10 +91,9 @@ double cell_seed(const GRIDDATA& grid, int column, int row, int layer) {
       return std::min(previous, next) > 0.0 ? std::min(previous, next) : larger();
     }
   };
-  const auto link = [](const Array3<float>& links, bool inside, int j, int i, int k) {
-    return inside ? double(links(j, i, k)) : 0.0;
+  const auto link = [](const Array3<float>& links, bool inside, int column, int row, int layer) {
+    return inside ? double(links(column, row, layer)) : 0.0;
   };
-  const auto [j, i, k] = std::array{column, row, layer};
   const std::array<Direction, 3> directions{{
       {double(grid.NCOLS), link(grid.CONDROW, j > 1, j - 1, i, k),
        link(grid.CONDROW, j < grid.NCOLS, j, i, k)},
@@ -213,10 +212,11 @@ void add_changes(SIPDATA& sip, GRIDDATA& grid) {
 void report_failure(const SIPDATA& sip, const GRIDDATA& grid, int KITERNO) {
   const CellOrder& order = sip.matrix.order;
   // Factors do not depend on heads: only a pivot of 0 spoils them.
-  for (const CellArray<float>& upper : sip.upper)
-    if (const int cell = first_not_finite(order, upper))
-      return report_zero_pivot("SIP", grid, KITERNO, cell);
-  report_not_finite("SIP", grid, KITERNO, first_not_finite(order, sip.residual));
+  const auto& [column, row, layer] = sip.upper;
+  if (const int cell = first_not_finite(order, column, row, layer))
+    report_zero_pivot("SIP", grid, KITERNO, cell);
+  else
+    report_not_finite("SIP", grid, KITERNO, first_not_finite(order, sip.residual, sip.change));
 }
 
 /// Sums up a time step that is over.
@@ -233,7 +233,7 @@ void report_step(const SIPDATA& sip, const GRIDDATA& grid, int KSTEP, int KPERIO
   list_line(" ", repeated(" LAYER,ROW,COL", 5));
   list_line(" ", dashes(70));
   const auto value = [&](std::size_t i) {
-    return std::string(general_unscaled(sip.HCHGMAX[i].value, 14, 4));
+    return std::string(general_unscaled(sip.HCHGMAX[i].value, is_wide(grid) ? 18 : 14, 4));
   };
   const auto place = [&](std::size_t i) { return " " + place_text(grid, sip.HCHGMAX[i].cell); };
   list_groups(0, count, 5, {{" ", value}, {" ", place}});

@@ -10,7 +10,8 @@ void require_iterations(const InputLine& line, std::string_view name, int limit)
 
 Cell place_of(const GRIDDATA& grid, int cell) { return cell == 0 ? Cell{} : grid.cell_at(cell); }
 
-std::string place_text(const GRIDDATA& grid, int cell, int width) {
+std::string place_text(const GRIDDATA& grid, int cell) {
+  const int width = is_wide(grid) ? 5 : 3;
   const auto [layer, row, column] = place_of(grid, cell);
   std::string text = "(";
   text.append(integer(layer, 3)).append(",").append(integer(row, width)).append(",");

@@ -59,18 +59,23 @@ std::optional<Extreme> largest_of(const CellOrder& order, const CellArray<T>& va
   return largest.find(order, values.data());
 }
 
-/// The number of the first cell whose value is no number, or 0.
-template <class T>
-int first_not_finite(const CellOrder& order, const CellArray<T>& values) {
+/// The number of the first cell whose value is no number, in the first array that has one; or 0.
+template <class T, class... Others>
+int first_not_finite(const CellOrder& order, const CellArray<T>& values, const Others&... others) {
   for (std::ptrdiff_t place = 0; place < values.size(); ++place)
     if (!std::isfinite(values[place])) return order.cell_number(place);
-  return 0;
+  if constexpr (sizeof...(others) > 0)
+    return first_not_finite(order, others...);
+  else
+    return 0;
 }
 
 /// Layer, row and column of a cell; zeros for none.
 Cell place_of(const GRIDDATA& grid, int cell);
-/// "(layer,row,column)", the last two in fields of this width.
-std::string place_text(const GRIDDATA& grid, int cell, int width = 3);
+/// Whether rows and columns need five places instead of three in the tables.
+inline bool is_wide(const GRIDDATA& grid) { return grid.NCOLS > 999 || grid.NROWS > 999; }
+/// "(layer,row,column)", as tables show it.
+std::string place_text(const GRIDDATA& grid, int cell);
 
 /// "LAYER 1, ROW 2, COLUMN 3"
 std::string cell_text(const GRIDDATA& grid, int cell);
