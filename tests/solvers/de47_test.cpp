@@ -49,6 +49,17 @@ TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
   expect_direct_solution(grid, "a steady period");
 }
 
+// A single cell leaves no lower equation.
+TEST_F(DirectSolver, SolvesASingleCell) {
+  GRIDDATA& grid = create_cell_equations(1, 1, 1);
+  grid.IBOUND(1, 1, 1) = 1;
+  grid.CELLDIAG(1, 1, 1) = -2.0F;
+  grid.CELLRHS(1, 1, 1) = -50.0F;
+  read(grid, "1 0 0 0\n1 0 1 1e-5 1\n");
+  EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
+  EXPECT_NEAR(grid.HNEW(1, 1, 1), 25.0, 1e-5);
+}
+
 // One layer of 9 x 6 cells needs a band of 7; a narrower one is refused, and says what is needed.
 TEST_F(DirectSolver, SaysHowMuchRoomItNeeds) {
   GRIDDATA& grid = create_cell_equations(9, 6, 1);
