@@ -25,11 +25,7 @@ inline GRIDDATA& create_solver_model(int columns, int rows, int layers) {
     one->allocate(1);
     (*one)(1) = 1;
   }
-  grid.HNEW.allocate(columns, rows, layers);
-  grid.IBOUND.allocate(columns, rows, layers);
-  for (Array3<float>* values : {&grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT, &grid.CELLDIAG,
-                                &grid.CELLRHS, &grid.HPREV, &grid.BUFF})
-    values->allocate(columns, rows, layers);
+  allocate_cells(grid);
 
   // Cells of 100 x 100 x 10 m; conductivity in m/d.
   constexpr double side = 100, thickness = 10;

@@ -14,19 +14,6 @@ constexpr std::string_view IBOUND_TITLE = "          BOUNDARY ARRAY";
 constexpr std::string_view HEADS_TITLE = "            INITIAL HEAD";
 constexpr std::size_t HEADING_WIDTH = 80;
 
-void allocate_cells(GRIDDATA& grid) {
-  const int columns = grid.NCOLS, rows = grid.NROWS, layers = grid.NLAYS;
-  grid.HNEW.allocate(columns, rows, layers);
-  grid.IBOUND.allocate(columns, rows, layers);
-  for (Array3<float>* array : {&grid.HPREV, &grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT,
-                               &grid.CELLDIAG, &grid.CELLRHS, &grid.BUFF, &grid.STRT})
-    array->allocate(columns, rows, layers);
-  for (Array1<int>* flags : {&grid.LAYTHEAD, &grid.LAYSHEAD}) {
-    flags->allocate(layers);
-    std::fill(flags->begin(), flags->end(), -1);
-  }
-}
-
 /// Echoes up to two headings, skips further comments and returns the options line.
 InputLine read_headings(int unit) {
   list_line();

@@ -1,5 +1,20 @@
 #include "utilities/griddata.hpp"
 
+#include <algorithm>
+
+void allocate_cells(GRIDDATA& grid) {
+  const int columns = grid.NCOLS, rows = grid.NROWS, layers = grid.NLAYS;
+  grid.HNEW.allocate(columns, rows, layers);
+  grid.IBOUND.allocate(columns, rows, layers);
+  for (Array3<float>* array : {&grid.HPREV, &grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT,
+                               &grid.CELLDIAG, &grid.CELLRHS, &grid.BUFF, &grid.STRT})
+    array->allocate(columns, rows, layers);
+  for (Array1<int>* flags : {&grid.LAYTHEAD, &grid.LAYSHEAD}) {
+    flags->allocate(layers);
+    std::fill(flags->begin(), flags->end(), -1);
+  }
+}
+
 void add_budget_term(BASDATA& bas, const char* name, double rate_in, double rate_out) {
   const auto entry = std::size_t(bas.IBUDENTRY++);
   if (bas.BUDGET.size() < entry) bas.BUDGET.resize(entry);

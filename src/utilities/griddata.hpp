@@ -116,6 +116,9 @@ struct GRIDDATA {
   View2<float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
 };
 
+/// Allocates the arrays with a value for each cell or layer.
+void allocate_cells(GRIDDATA& grid);
+
 /// One line of the volumetric budget. Volumes are summed in double precision, so that a hundred
 /// thousand small steps still add up.
 struct BudgetTerm {

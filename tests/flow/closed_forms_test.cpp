@@ -32,22 +32,7 @@ TEST(BlockCentered, AveragesTransmissivities) {
   }
 }
 
-// Between two fixed heads and under recharge R the squared thickness of the water is a parabola:
-// b^2 = b1^2 + (b5^2 - b1^2) x / L + R x (L - x) / K.
-TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) {
-  constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
-  Model model(strip(1, b1 - 10, b5 - 10));
-  model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
-  model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
-  model.package("PCG", SOLVER);
-  model.run_well();
-  const std::vector<double> heads = model.heads();
-  for (std::size_t i = 0; i < heads.size(); ++i) {
-    const double x = 100 * double(i);
-    const double squared = b1 * b1 + (b5 * b5 - b1 * b1) * x / L + R * x * (L - x) / K;
-    EXPECT_NEAR(heads[i] + 10, std::sqrt(squared), 1e-4);
-  }
-}
+TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) { expect_water_table("PCG", SOLVER); }
 
 // Two strips one above the other, with a water table in the upper one. Between unit widths the flow
 // is (h1 - h5) b / (4 L / K + 1 / HYDCHR), and (h1^2 - h5^2) / 2 in place of (h1 - h5) b above,

@@ -1,6 +1,7 @@
 // One row of five cells, 100 long and 50 wide, between two specified heads.
 #pragma once
 
+#include <cmath>
 #include <string>
 
 #include "support.hpp"
@@ -19,4 +20,21 @@ inline ModelGrid strip(int layers, double first_head, double last_head) {
   grid.heads = "INTERNAL 1 (FREE) -1\n" + std::to_string(first_head) + " 3*" +
                std::to_string((first_head + last_head) / 2) + " " + std::to_string(last_head);
   return grid;
+}
+
+/// Between two fixed heads and under recharge R the squared thickness of the water is a parabola:
+/// b^2 = b1^2 + (b5^2 - b1^2) x / L + R x (L - x) / K.
+inline void expect_water_table(const std::string& solver, const std::string& input) {
+  constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
+  Model model(strip(1, b1 - 10, b5 - 10));
+  model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
+  model.package(solver, input);
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  for (std::size_t i = 0; i < heads.size(); ++i) {
+    const double x = 100 * double(i);
+    const double squared = b1 * b1 + (b5 * b5 - b1 * b1) * x / L + R * x * (L - x) / K;
+    EXPECT_NEAR(heads[i] + 10, std::sqrt(squared), 1e-4);
+  }
 }

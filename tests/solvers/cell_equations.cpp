@@ -15,11 +15,7 @@ GRIDDATA& create_cell_equations(int columns, int rows, int layers, unsigned seed
     one->allocate(1);
     (*one)(1) = 1;
   }
-  grid.HNEW.allocate(columns, rows, layers);
-  grid.IBOUND.allocate(columns, rows, layers);
-  for (Array3<float>* values : {&grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT, &grid.CELLDIAG,
-                                &grid.CELLRHS, &grid.HPREV, &grid.BUFF})
-    values->allocate(columns, rows, layers);
+  allocate_cells(grid);
 
   std::mt19937 random(seed);
   std::uniform_real_distribution<double> uniform;

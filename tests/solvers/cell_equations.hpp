@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "support.hpp"
 #include "utilities/griddata.hpp"
 
 /// Creates the shared data of grid 1 with a heterogeneous aquifer: conductances over four orders of
@@ -13,3 +14,14 @@ GRIDDATA& create_cell_equations(int columns, int rows, int layers, unsigned seed
 /// The heads that solve the equations, by elimination of the full matrix. Cells that are not active
 /// keep their heads.
 std::vector<double> direct_solution(const GRIDDATA& grid);
+
+/// Tests that call a solver's stages directly.
+class SolverBench : public Workbench {
+ protected:
+  /// Hands the solver its input file.
+  void read(FileType type, void (*stage)(int), const std::string& input) {
+    current<GRIDDATA>().FILEUNITS[std::size_t(type)] = 21;
+    open(21, input);
+    stage(1);
+  }
+};

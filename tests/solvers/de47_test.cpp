@@ -5,14 +5,7 @@
 
 namespace {
 
-class DirectSolver : public Workbench {
- protected:
-  void read(GRIDDATA& grid, const std::string& input) {
-    grid.FILEUNITS[DE4] = 21;
-    open(21, input);
-    DE47AR(1);
-  }
-};
+using DirectSolver = SolverBench;
 
 void expect_direct_solution(const GRIDDATA& grid, const char* when) {
   const std::vector<double> expected = direct_solution(grid);
@@ -30,7 +23,7 @@ TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
     for (float& own : grid.CELLDIAG) own += by;
   };
   change_storage(-5.0F);
-  read(grid, "1 0 0 0\n1 0 1 1e-5 1\n");
+  read(DE4, DE47AR, "1 0 0 0\n1 0 1 1e-5 1\n");
   EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
   expect_direct_solution(grid, "first step");
 
@@ -55,7 +48,7 @@ TEST_F(DirectSolver, SolvesASingleCell) {
   grid.IBOUND(1, 1, 1) = 1;
   grid.CELLDIAG(1, 1, 1) = -2.0F;
   grid.CELLRHS(1, 1, 1) = -50.0F;
-  read(grid, "1 0 0 0\n1 0 1 1e-5 1\n");
+  read(DE4, DE47AR, "1 0 0 0\n1 0 1 1e-5 1\n");
   EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
   EXPECT_NEAR(grid.HNEW(1, 1, 1), 25.0, 1e-5);
 }
@@ -65,7 +58,7 @@ TEST_F(DirectSolver, SaysHowMuchRoomItNeeds) {
   GRIDDATA& grid = create_cell_equations(9, 6, 1);
   std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
   for (const char* limits : {"1 27 27 7", "1 26 0 0", "1 0 0 6"}) {
-    read(grid, std::string(limits) + "\n1 0 1 1e-5 1\n");
+    read(DE4, DE47AR, std::string(limits) + "\n1 0 1 1e-5 1\n");
     EXPECT_EQ(DE47AP(1, 1, 1, 1) == SolverResult::converged, limits == std::string("1 27 27 7"))
         << limits;
   }

@@ -6,14 +6,7 @@
 
 namespace {
 
-class PcgTest : public Workbench {
- protected:
-  void read(GRIDDATA& grid, const std::string& input) {
-    grid.FILEUNITS[PCG] = 21;
-    open(21, input);
-    PCG7AR(1);
-  }
-};
+using PcgTest = SolverBench;
 
 TEST_F(PcgTest, EliminatesCellsWithoutAConductance) {
   GRIDDATA& grid = create_cell_equations(3, 4, 1);
@@ -21,7 +14,7 @@ TEST_F(PcgTest, EliminatesCellsWithoutAConductance) {
     grid.IBOUND(column, 1, 1) = column - 2;
     grid.IBOUND(column, 2, 1) = grid.IBOUND(2, 1, 1) = 0;
   }
-  read(grid, "10 20 1\n1e-5 1e-4 1 0 1 1 1\n");
+  read(PCG, PCG7AR, "10 20 1\n1e-5 1e-4 1 0 1 1 1\n");
   PCG7AP(1, 1, 1, 1);
   for (const int column : {1, 3}) {
     EXPECT_EQ(grid.IBOUND(column, 1, 1), 0);
@@ -45,8 +38,8 @@ TEST_F(PcgTest, PrintsTheIterationsOfAFailedStep) {
   } const cases[] = {{"-1", 2 * 4}, {"0", 2 * 12}, {"1", 0}, {"2", 0}, {"3", 2 * 12}};
   int printed = 0;
   for (const auto& [IPCGLIMIT, expected] : cases) {
-    read(create_cell_equations(12, 9, 3),
-         "3 4 1\n1e-9 1e-9 1 0 1 " + std::string(IPCGLIMIT) + " 1\n");
+    create_cell_equations(12, 9, 3);
+    read(PCG, PCG7AR, "3 4 1\n1e-9 1e-9 1 0 1 " + std::string(IPCGLIMIT) + " 1\n");
     for (int KITERNO = 1; KITERNO <= 3; ++KITERNO)
       EXPECT_EQ(PCG7AP(KITERNO, 1, 1, 1), SolverResult::iterate);
     const int before = std::exchange(printed, places(listing_text()));
@@ -55,10 +48,10 @@ TEST_F(PcgTest, PrintsTheIterationsOfAFailedStep) {
 }
 
 TEST_F(PcgTest, RefusesLimitsWithoutAnIteration) {
-  GRIDDATA& grid = create_cell_equations(3, 4, 1);
+  create_cell_equations(3, 4, 1);
   for (const char* name : {"MXITER", "ITER1"}) {
     const std::string input = name == std::string("ITER1") ? "10 0 1" : "0 10 1";
-    EXPECT_THROW(read(grid, input + "\n1e-5 1e-4 1 0 1 1 1\n"), RunStopped);
+    EXPECT_THROW(read(PCG, PCG7AR, input + "\n1e-5 1e-4 1 0 1 1 1\n"), RunStopped);
     EXPECT_NE(listing_text().find(std::string(name) + " MUST BE AT LEAST 1"), std::string::npos);
   }
 }

@@ -6,28 +6,21 @@
 
 namespace {
 
-class SipTest : public Workbench {
- protected:
-  void read(GRIDDATA& grid, const std::string& input) {
-    grid.FILEUNITS[SIP] = 21;
-    open(21, input);
-    SIP7AR(1);
-  }
-};
+using SipTest = SolverBench;
 
 // 1 - 0.5^0, 1 - 0.5^(1/4), 1 - 0.5^(2/4), ...
 TEST_F(SipTest, SpreadsTheIterationParameters) {
-  GRIDDATA& grid = create_cell_equations(3, 4, 1);
-  read(grid, "10 5\n1 1e-5 0 0.5 1\n");
+  create_cell_equations(3, 4, 1);
+  read(SIP, SIP7AR, "10 5\n1 1e-5 0 0.5 1\n");
   const std::vector<float> expected{0.0F, 0.159104F, 0.292893F, 0.405396F, 0.5F};
   for (std::size_t i = 0; i < expected.size(); ++i)
     EXPECT_NEAR(current<SIPDATA>().ITPARAMS[i], expected[i], 1e-6);
-  EXPECT_THROW(read(grid, "10 5\n1 1e-5 0 -0.5 1\n"), RunStopped);
+  EXPECT_THROW(read(SIP, SIP7AR, "10 5\n1 1e-5 0 -0.5 1\n"), RunStopped);
 }
 
 TEST_F(SipTest, KeepsTheHeadChangesOfTheLatestSolve) {
   GRIDDATA& grid = create_cell_equations(6, 4, 2);
-  read(grid, "10 5\n1 1e-5 0 0.01 1\n");
+  read(SIP, SIP7AR, "10 5\n1 1e-5 0 0.01 1\n");
   const Array3<float>& SIPHCHG = current<SIPDATA>().SIPHCHG;
   for (const float change : SIPHCHG) EXPECT_EQ(change, 0.0F);
   for (int KITERNO = 1; KITERNO <= 2; ++KITERNO) {
@@ -44,7 +37,7 @@ TEST_F(SipTest, SolvesAnIsolatedCellByItsOwnTerm) {
   grid.IBOUND(2, 1, 1) = grid.IBOUND(1, 2, 1) = 0;
   grid.CELLDIAG(1, 1, 1) = -2.0F;
   grid.CELLRHS(1, 1, 1) = -50.0F;
-  read(grid, "10 5\n1 1e-5 0 0.01 1\n");
+  read(SIP, SIP7AR, "10 5\n1 1e-5 0 0.01 1\n");
   SIP7AP(1, 1, 1, 1);
   EXPECT_NEAR(grid.HNEW(1, 1, 1), 25.0, 1e-4);
 

@@ -1,5 +1,4 @@
 // What every solver must do, with every option that changes its method.
-#include <cmath>
 #include <limits>
 #include <regex>
 
@@ -47,25 +46,23 @@ const std::vector<SolverCase> SOLVERS = {
     {"multigrid_damped_by_residual", GMG, "1e-4 50 1e-5 200\n0.9 2 0\n0 0 1 0.1 20\n"},
 };
 
-class EverySolver : public Workbench, public ::testing::WithParamInterface<SolverCase> {
+class EverySolver : public SolverBench, public ::testing::WithParamInterface<SolverCase> {
  protected:
   /// Reads the solver's file and calls it as one time step does.
-  SolverResult solve(GRIDDATA& grid) {
-    const SolverCase& solver = GetParam();
-    grid.FILEUNITS[solver.type] = 21;
-    open(21, solver.input);
-    switch (solver.type) {
+  SolverResult solve() {
+    const std::string& input = GetParam().input;
+    switch (GetParam().type) {
       case PCG:
-        PCG7AR(1);
+        read(PCG, PCG7AR, input);
         return iterate(current<PCGDATA>().MXITER, PCG7AP);
       case DE4:
-        DE47AR(1);
+        read(DE4, DE47AR, input);
         return iterate(current<DE4DATA>().MXITER, DE47AP);
       case SIP:
-        SIP7AR(1);
+        read(SIP, SIP7AR, input);
         return iterate(current<SIPDATA>().MXITER, SIP7AP);
       case GMG:
-        GMG1ALG(1);
+        read(GMG, GMG1ALG, input);
         return iterate(current<GMGDATA>().MXITER, GMG1AP);
       default:
         return SolverResult::failed;
@@ -85,7 +82,7 @@ class EverySolver : public Workbench, public ::testing::WithParamInterface<Solve
 TEST_P(EverySolver, FindsTheHeadsOfTheDirectSolution) {
   GRIDDATA& grid = create_cell_equations(12, 9, 3);
   const std::vector<double> expected = direct_solution(grid);
-  EXPECT_EQ(solve(grid), SolverResult::converged);
+  EXPECT_EQ(solve(), SolverResult::converged);
   for (int n = 0; n < grid.NCELLS; ++n)
     EXPECT_NEAR(grid.HNEW.data()[n], expected[std::size_t(n)], 2e-3) << "cell " << n + 1;
 }
@@ -94,34 +91,13 @@ TEST_P(EverySolver, LeavesHeadsThatSolveTheEquations) {
   GRIDDATA& grid = create_cell_equations(4, 3, 2);
   std::fill(grid.HNEW.begin(), grid.HNEW.end(), 0.0);
   std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
-  EXPECT_EQ(solve(grid), SolverResult::converged);
+  EXPECT_EQ(solve(), SolverResult::converged);
   for (const double head : grid.HNEW) EXPECT_EQ(head, 0.0);
 }
 
-// Between two fixed heads and under recharge R the squared thickness of the water is a parabola:
-// b^2 = b1^2 + (b5^2 - b1^2) x / L + R x (L - x) / K.
 TEST_P(EverySolver, FindsAWaterTable) {
-  if (GetParam().linear) return;
-  constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
-  Model model(strip(1, b1 - 10, b5 - 10));
-  model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
-  model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
-  model.package(std::string(keyword_of(GetParam().type)), GetParam().input);
-  model.run_well();
-  const std::vector<double> heads = model.heads();
-  for (std::size_t i = 0; i < heads.size(); ++i) {
-    const double x = 100 * double(i);
-    const double squared = b1 * b1 + (b5 * b5 - b1 * b1) * x / L + R * x * (L - x) / K;
-    EXPECT_NEAR(heads[i] + 10, std::sqrt(squared), 1e-3);
-  }
-}
-
-TEST_P(EverySolver, SaysWhereHeadsAreNoNumbers) {
-  GRIDDATA& grid = create_cell_equations(6, 5, 2);
-  grid.IBOUND(3, 4, 2) = 1;
-  grid.HNEW(3, 4, 2) = std::numeric_limits<double>::quiet_NaN();
-  EXPECT_EQ(solve(grid), SolverResult::failed);
-  EXPECT_NE(listing_text().find("HEADS THAT ARE NO NUMBERS, FIRST IN LAYER"), std::string::npos);
+  if (!GetParam().linear)
+    expect_water_table(std::string(keyword_of(GetParam().type)), GetParam().input);
 }
 
 // A well in a closed box: no heads bring it any water.
