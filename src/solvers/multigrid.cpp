@@ -4,6 +4,10 @@
 #include <cmath>
 #include <utility>
 
+GridLevel::GridLevel(const CellOrder& order) : a(order), own(order), inverse_pivot(order) {
+  std::get<LevelValues<float>>(values) = LevelValues<float>(order);
+}
+
 namespace {
 
 GridShape coarser_shape(GridShape shape, int coarsening) {
@@ -17,7 +21,7 @@ GridShape coarser_shape(GridShape shape, int coarsening) {
 /// A single row, column or stack of cells, which the factorization solves exactly.
 bool is_chain(const GridShape& shape) { return std::count(shape.begin(), shape.end(), 1) >= 2; }
 
-/// The two neighbours in each halved direction have one parent.
+/// Two neighbours in each halved direction have one parent.
 CellArray<int> find_parents(const CellOrder& fine, const CellOrder& coarse) {
   const GridShape &shape = fine.shape(), &half = coarse.shape();
   CellArray<int> parent(fine);
@@ -41,11 +45,12 @@ Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening,
   mg.levels.emplace_back(CellOrder(shape));
   while (coarsening != no_coarsening && !is_chain(mg.levels.back().a.order.shape())) {
     GridLevel& fine = mg.levels.back();
-    const CellOrder coarse = fine.a.order.coarser(coarser_shape(fine.a.order.shape(), coarsening));
-    fine.parent = find_parents(fine.a.order, coarse);
+    const CellOrder& order = fine.a.order;
+    const CellOrder coarse = order.coarser(coarser_shape(order.shape(), coarsening));
+    fine.parent = find_parents(order, coarse);
     mg.levels.emplace_back(coarse);
   }
-  for (CellArray<double>* values : {&mg.correction, &mg.direction, &mg.product})
+  for (CellArray<double>* values : {&mg.residual, &mg.correction, &mg.direction, &mg.product})
     *values = CellArray<double>(mg.levels.front().a.order);
   return mg;
 }
@@ -53,48 +58,62 @@ Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening,
 std::size_t bytes_of(const Multigrid& mg) {
   std::size_t total = 0;
   const auto add = [&](const auto&... arrays) { ((total += arrays.bytes()), ...); };
+  const auto add_values = [&](const auto& values) { add(values.b, values.x, values.flow); };
   for (const GridLevel& level : mg.levels) {
     for (const CellArray<float>& next : level.a.next) add(next);
-    add(level.a.diagonal, level.a.inverse_pivot, level.b, level.x, level.upper, level.parent);
+    add(level.a.diagonal, level.a.inverse_pivot, level.own, level.inverse_pivot, level.parent);
+    add_values(std::get<0>(level.values));
+    add_values(std::get<1>(level.values));
   }
-  add(mg.correction, mg.direction, mg.product);
+  add(mg.residual, mg.correction, mg.direction, mg.product);
   return total;
 }
 
 namespace {
 
+/// The couplings of each cell to all its neighbours, added up.
+template <class Result>
+void each_coupling_sum(const Stencil& a, Result&& result) {
+  for (int n = 0; n < a.order.runs(); ++n) {
+    const CellRun run = a.order.run(n);
+    const auto before = sum_before(a, run, a.diagonal.data());
+    const auto after = sum_after(a, run, a.diagonal.data());
+    for (std::ptrdiff_t i = 0; i < run.count; ++i)
+      result(run.first + i, before.couplings(i) + after.couplings(i));
+  }
+}
+
+void find_own(GridLevel& level) {
+  const double* const diagonal = level.a.diagonal.data();
+  float* const own = level.own.data();
+  each_coupling_sum(level.a, [=](std::ptrdiff_t p, double couplings) {
+    // What only rounding leaves must not become the whole of a coarse equation.
+    const double rest = diagonal[p] - couplings;
+    own[p] = rest > 1e-13 * diagonal[p] ? float(rest) : 0.0F;
+  });
+}
+
 /// An entry of the coarse matrix is half the sum of the fine entries between the children of its
 /// two cells. Without the half the corrections would come out too small, as the interpolation makes
 /// steps of what ought to be slopes.
-void coarsen(const GridLevel& fine, Stencil& coarse) {
-  const Stencil& a = fine.a;
-  for (CellArray<float>& next : coarse.next) next.clear();
-  coarse.diagonal.clear();
+void coarsen(const GridLevel& fine, GridLevel& coarse) {
+  Stencil& a = coarse.a;
   const int* const parent = fine.parent.data();
-  for (int n = 0; n < a.order.runs(); ++n) {
-    const CellRun run = a.order.run(n);
+  coarse.own.clear();
+  for (CellArray<float>& next : a.next) next.clear();
+  for (int n = 0; n < fine.a.order.runs(); ++n) {
+    const CellRun run = fine.a.order.run(n);
     for (std::ptrdiff_t i = 0; i < run.count; ++i) {
       const std::ptrdiff_t p = run.first + i, q = parent[p];
-      const double diagonal = a.diagonal.data()[p];
-      double row_sum = diagonal;
-      for (std::size_t axis = 0; axis < 3; ++axis) {
-        const float next = a.next[axis].data()[p];
-        row_sum -= double(next) + double(a.next[axis].data()[run.before[axis] + i]);
-        if (parent[run.after[axis] + i] != q) coarse.next[axis].data()[q] += 0.5F * next;
-      }
-      // What only rounding leaves must not become the whole of a coarse equation.
-      if (row_sum > 1e-13 * diagonal) coarse.diagonal.data()[q] += 0.5 * row_sum;
+      coarse.own.data()[q] += 0.5F * fine.own.data()[p];
+      for (std::size_t axis = 0; axis < 3; ++axis)
+        if (parent[run.after[axis] + i] != q)
+          a.next[axis].data()[q] += 0.5F * fine.a.next[axis].data()[p];
     }
   }
-  for (int n = 0; n < coarse.order.runs(); ++n) {
-    const CellRun run = coarse.order.run(n);
-    double* const diagonal = coarse.diagonal.data() + run.first;
-    for (std::size_t axis = 0; axis < 3; ++axis) {
-      const float* const next = coarse.next[axis].data();
-      for (std::ptrdiff_t i = 0; i < run.count; ++i)
-        diagonal[i] += double(next[run.first + i]) + double(next[run.before[axis] + i]);
-    }
-  }
+  each_coupling_sum(a, [&](std::ptrdiff_t p, double couplings) {
+    a.diagonal.data()[p] = couplings + double(coarse.own.data()[p]);
+  });
 }
 
 /// The diagonal itself as pivots makes a forward and a backward sweep of Gauss-Seidel.
@@ -103,174 +122,250 @@ void take_diagonal_as_pivots(Stencil& a) {
                  [](double diagonal) { return diagonal == 0.0 ? 0.0 : 1.0 / diagonal; });
 }
 
+/// Rounds the pivots. Returns how little of a diagonal they leave where that is least.
+WIDE_VECTORS double round_pivots(GridLevel& level) {
+  double most = 1.0;
+  for (std::ptrdiff_t p = 0; p < level.inverse_pivot.size(); ++p) {
+    const double inverse = level.a.inverse_pivot.data()[p];
+    level.inverse_pivot.data()[p] = float(inverse);
+    const double ratio = level.a.diagonal.data()[p] * inverse;
+    most = ratio > most ? ratio : most;
+  }
+  return 1.0 / most;
+}
+
+/// Where couplings are a million times stronger in one direction than in the others, the flows that
+/// matter are lost in single precision.
+void choose_precision(Multigrid& mg, double smallest_pivot) {
+  mg.double_precision = smallest_pivot < 1e-6;
+  if (!mg.double_precision) return;
+  for (GridLevel& level : mg.levels) {
+    auto& values = std::get<LevelValues<double>>(level.values);
+    if (values.x.size() == 0) values = LevelValues<double>(level.a.order);
+  }
+}
+
 }  // namespace
 
 int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
   GridLevel& finest = mg.levels.front();
-  for (const int cell : assemble(grid, finest.a, finest.b)) {
+  for (const int cell : assemble(grid, finest.a, mg.residual)) {
     int& IBOUND = grid.IBOUND.data()[cell - 1];
     if (IBOUND < 0) continue;
     IBOUND = 0;
     grid.HNEW.data()[cell - 1] = double(HNOFLO);
   }
-  for (std::size_t l = 1; l < mg.levels.size(); ++l) coarsen(mg.levels[l - 1], mg.levels[l].a);
+  find_own(finest);
+  for (std::size_t l = 1; l < mg.levels.size(); ++l) coarsen(mg.levels[l - 1], mg.levels[l]);
 
+  double smallest_pivot = 1.0;
   for (GridLevel& level : mg.levels) {
     const bool coarsest = &level == &mg.levels.back();
     if (mg.smoother == symmetric_gauss_seidel && !(coarsest && mg.coarsening != no_coarsening))
       take_diagonal_as_pivots(level.a);
     else if (const int cell = find_pivots(level.a, coarsest ? mg.relaxation : 0.0))
       return cell;
+    smallest_pivot = std::min(smallest_pivot, round_pivots(level));
   }
+  choose_precision(mg, smallest_pivot);
   return 0;
 }
 
 namespace {
 
-/// x = x + M^-1 (b - A x)
-WIDE_VECTORS void smooth(GridLevel& level) {
-  const Stencil& a = level.a;
-  // (P - L) (v - x) = b - A x, with v in the place of x
-  for (int n = 0; n < a.order.runs(); ++n) {
-    const CellRun run = a.order.run(n);
-    const auto before = sum_before(a, run, level.x.data());
-    const double* const diagonal = a.diagonal.data() + run.first;
-    const double* const inverse_pivot = a.inverse_pivot.data() + run.first;
-    const double* const b = level.b.data() + run.first;
-    const double* const upper = level.upper.data() + run.first;
-    double* const x = level.x.data() + run.first;
+/// x = M^-1 b
+template <class T>
+WIDE_VECTORS void solve_roughly(const GridLevel& level, LevelValues<T>& values) {
+  const CellOrder& order = level.a.order;
+  for (int n = 0; n < order.runs(); ++n) {
+    const CellRun run = order.run(n);
+    const auto before = sum_before(level.a, run, values.x.data());
+    const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
+    const T* const b = values.b.data() + run.first;
+    T* const x = values.x.data() + run.first;
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i)
-      x[i] += (b[i] - diagonal[i] * x[i] + before(i) + upper[i]) * inverse_pivot[i];
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) x[i] = (b[i] + before(i)) * T(inverse_pivot[i]);
   }
-  // (P - L') (new x - x) = P (v - x)
-  for (int n = a.order.runs() - 1; n >= 0; --n) {
-    const CellRun run = a.order.run(n);
-    const auto after = sum_after(a, run, level.x.data());
-    const double* const inverse_pivot = a.inverse_pivot.data() + run.first;
-    double* const upper = level.upper.data() + run.first;
-    double* const x = level.x.data() + run.first;
+  for (int n = order.runs() - 1; n >= 0; --n) {
+    const CellRun run = order.run(n);
+    const auto after = sum_after(level.a, run, values.x.data());
+    const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
+    T* const x = values.x.data() + run.first;
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i) {
-      const double new_upper = after(i);
-      x[i] += (new_upper - upper[i]) * inverse_pivot[i];
-      upper[i] = new_upper;
-    }
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) x[i] += after(i) * T(inverse_pivot[i]);
   }
 }
 
-/// Each coarse b is the sum of its children's residuals b - A x. The residual takes the place of
-/// `upper`, which the interpolation renews.
-WIDE_VECTORS void restrict_residual(GridLevel& fine, GridLevel& coarse) {
-  const Stencil& a = fine.a;
-  coarse.b.clear();
-  for (int n = 0; n < a.order.runs(); ++n) {
-    const CellRun run = a.order.run(n);
-    const auto before = sum_before(a, run, fine.x.data());
-    const double* const diagonal = a.diagonal.data() + run.first;
-    const double* const b = fine.b.data() + run.first;
-    const double* const x = fine.x.data() + run.first;
-    double* const upper = fine.upper.data() + run.first;
+/// First half of x = x + M^-1 (b - A x): (P - L) (v - x) = b - A x, with v in the place of x.
+template <class T>
+void smooth_forward(const GridLevel& level, LevelValues<T>& values, const CellRun& run) {
+  const auto before = sum_before(level.a, run, values.x.data());
+  const auto after = sum_after(level.a, run, values.x.data());
+  const float* const own = level.own.data() + run.first;
+  const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
+  const T* const b = values.b.data() + run.first;
+  T* const flow = values.flow.data() + run.first;
+  T* const x = values.x.data() + run.first;
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i)
-      upper[i] = b[i] - diagonal[i] * x[i] + before(i) + upper[i];
-    const int* const parent = fine.parent.data() + run.first;
-    for (std::ptrdiff_t i = 0; i < run.count; ++i) coarse.b.data()[parent[i]] += upper[i];
+  for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+    const T later = after.flow(i, x[i]);
+    const T residual = b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + later;
+    const T change = residual * T(inverse_pivot[i]);
+    flow[i] = later - T(after.couplings(i)) * change;
+    x[i] += change;
   }
+}
+
+/// Second half: (P - L') (new x - x) = P (v - x).
+template <class T>
+void smooth_backward(const GridLevel& level, LevelValues<T>& values, const CellRun& run) {
+  const auto after = sum_after(level.a, run, values.x.data());
+  const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
+  const T* const flow = values.flow.data() + run.first;
+  T* const x = values.x.data() + run.first;
+#pragma GCC ivdep
+  for (std::ptrdiff_t i = 0; i < run.count; ++i)
+    x[i] += (after.flow(i, x[i]) - flow[i]) * T(inverse_pivot[i]);
+}
+
+template <class T>
+WIDE_VECTORS void smooth(const GridLevel& level, LevelValues<T>& values) {
+  const CellOrder& order = level.a.order;
+  for (int n = 0; n < order.runs(); ++n) smooth_forward(level, values, order.run(n));
+  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward(level, values, order.run(n));
+}
+
+/// b - A x, in the place of the flows, which is free after a sweep.
+template <class T>
+void find_residual(const GridLevel& level, LevelValues<T>& values, const CellRun& run) {
+  const auto before = sum_before(level.a, run, values.x.data());
+  const auto after = sum_after(level.a, run, values.x.data());
+  const float* const own = level.own.data() + run.first;
+  const T* const b = values.b.data() + run.first;
+  const T* const x = values.x.data() + run.first;
+  T* const residual = values.flow.data() + run.first;
+#pragma GCC ivdep
+  for (std::ptrdiff_t i = 0; i < run.count; ++i)
+    residual[i] = b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + after.flow(i, x[i]);
+}
+
+/// Smooths x once more; each coarse b becomes the sum of its children's residuals.
+template <class T>
+WIDE_VECTORS void smooth_and_restrict(const GridLevel& fine, LevelValues<T>& values,
+                                      CellArray<T>& coarse_b) {
+  const CellOrder& order = fine.a.order;
+  for (int n = 0; n < order.runs(); ++n) smooth_forward(fine, values, order.run(n));
+  pass_backward(
+      order, [&](const CellRun& run) { smooth_backward(fine, values, run); },
+      [&](const CellRun& run) { find_residual(fine, values, run); });
+  coarse_b.clear();
+  const int* const parent = fine.parent.data();
+  const T* const residual = values.flow.data();
+  T* const sum = coarse_b.data();
+  for (std::ptrdiff_t p = 0; p < fine.parent.size(); ++p) sum[parent[p]] += residual[p];
 }
 
 /// x = x + the parent's x, but for cells without an equation.
-WIDE_VECTORS void interpolate(const GridLevel& coarse, GridLevel& fine) {
-  const Stencil& a = fine.a;
-  for (int n = a.order.runs() - 1; n >= 0; --n) {
-    const CellRun run = a.order.run(n);
-    const double* const diagonal = a.diagonal.data() + run.first;
-    const int* const parent = fine.parent.data() + run.first;
-    double* const x = fine.x.data() + run.first;
+template <class T>
+void interpolate(const GridLevel& fine, const CellArray<T>& coarse_x, CellArray<T>& fine_x,
+                 const CellRun& run) {
+  const float* const inverse_pivot = fine.inverse_pivot.data() + run.first;
+  const int* const parent = fine.parent.data() + run.first;
+  const T* const corrections = coarse_x.data();
+  T* const x = fine_x.data() + run.first;
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i) {
-      const double correction = coarse.x.data()[parent[i]];
-      x[i] += diagonal[i] == 0.0 ? 0.0 : correction;
-    }
-    const auto after = sum_after(a, run, fine.x.data());
-    double* const upper = fine.upper.data() + run.first;
-#pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i) upper[i] = after(i);
+  for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+    const T correction = corrections[parent[i]];
+    x[i] += inverse_pivot[i] == 0.0F ? T(0) : correction;
   }
 }
 
-void start_from_zero(GridLevel& level) {
-  level.x.clear();
-  level.upper.clear();
+template <class T>
+WIDE_VECTORS void interpolate_and_smooth(const GridLevel& fine, LevelValues<T>& values,
+                                         const CellArray<T>& coarse_x) {
+  const CellOrder& order = fine.a.order;
+  pass_forward(
+      order, [&](const CellRun& run) { interpolate(fine, coarse_x, values.x, run); },
+      [&](const CellRun& run) { smooth_forward(fine, values, run); });
+  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward(fine, values, order.run(n));
 }
 
-/// Improves x on this grid: smooths it, and takes `corrections` from the coarser grid.
+/// One multigrid cycle from x = 0: smooths twice, then takes corrections from the coarser grid and
+/// smooths twice after each. The coarsest grid is solved roughly, once.
+template <class T>
 void cycle(std::vector<GridLevel>& levels, std::size_t l, int corrections) {
   GridLevel& level = levels[l];
-  smooth(level);
+  auto& fine = std::get<LevelValues<T>>(level.values);
+  solve_roughly(level, fine);
   if (l + 1 == levels.size()) return;
-  smooth(level);
+  auto& coarse = std::get<LevelValues<T>>(levels[l + 1].values);
   for (int i = 0; i < corrections; ++i) {
-    restrict_residual(level, levels[l + 1]);
-    start_from_zero(levels[l + 1]);
-    cycle(levels, l + 1, 2);
-    interpolate(levels[l + 1], level);
-    smooth(level);
-    smooth(level);
+    smooth_and_restrict(level, fine, coarse.b);
+    cycle<T>(levels, l + 1, 2);
+    interpolate_and_smooth(level, fine, coarse.x);
   }
+  smooth(level, fine);
 }
 
-/// x = M^-1 b on the model's own grid, where M^-1 stands for two cycles.
-void precondition(std::vector<GridLevel>& levels) {
-  start_from_zero(levels.front());
-  cycle(levels, 0, 1);
-  if (levels.size() > 1) cycle(levels, 0, 1);
+template <class X>
+WIDE_VECTORS double dot(const CellArray<X>& x, const CellArray<double>& y) {
+  return sum_of(x.size(),
+                [x = x.data(), y = y.data()](std::ptrdiff_t i) { return double(x[i]) * y[i]; });
 }
 
-WIDE_VECTORS double dot(const CellArray<double>& x, const CellArray<double>& y) {
-  return sum_of(x.size(), [x = x.data(), y = y.data()](std::ptrdiff_t i) { return x[i] * y[i]; });
-}
+/// What a search by conjugate gradients remembers from step to step.
+struct Search {
+  double zr = 0.0;     ///< preconditioned residual times residual
+  double alpha = 0.0;  ///< length of the last step, which the correction still lacks
+};
 
-/// p = z + beta p and q = A p; returns p.q. The correction takes `step` times the old p.
-WIDE_VECTORS double new_direction(Multigrid& mg, double beta, double step) {
-  return new_direction(mg.levels.front().a, mg.levels.front().x.data(), beta, step,
-                       mg.direction.data(), mg.correction.data(), mg.product.data(),
-                       [](const CellRun&) {});
-}
+/// One step: z = M^-1 r by a multigrid cycle, p = z + beta p, q = A p and r = r - alpha q.
+template <class T>
+WIDE_VECTORS void take_step(Multigrid& mg, Search& search) {
+  GridLevel& finest = mg.levels.front();
+  auto& values = std::get<LevelValues<T>>(finest.values);
+  std::copy(mg.residual.begin(), mg.residual.end(), values.b.begin());
+  cycle<T>(mg.levels, 0, 1);
 
-/// r = r - alpha q
-WIDE_VECTORS void subtract_product(Multigrid& mg, double alpha) {
-  double* const r = mg.levels.front().b.data();
+  const double old_zr = std::exchange(search.zr, dot(values.x, mg.residual));
+  const double beta = old_zr == 0.0 ? 0.0 : search.zr / old_zr;
+  const double curvature =
+      new_direction(finest.a, values.x.data(), beta, search.alpha, mg.direction.data(),
+                    mg.correction.data(), mg.product.data(), [](const CellRun&) {});
+  search.alpha = search.zr / curvature;
   const double* const q = mg.product.data();
+  double* const r = mg.residual.data();
+  const std::ptrdiff_t size = mg.residual.size();
 #pragma GCC ivdep
-  for (std::ptrdiff_t i = 0; i < mg.product.size(); ++i) r[i] -= alpha * q[i];
+  for (std::ptrdiff_t p = 0; p < size; ++p) r[p] -= search.alpha * q[p];
 }
 
 }  // namespace
 
-double residual_norm(const Multigrid& mg) {
-  const CellArray<double>& residual = mg.levels.front().b;
-  return std::sqrt(dot(residual, residual));
-}
+double residual_norm(const Multigrid& mg) { return std::sqrt(dot(mg.residual, mg.residual)); }
 
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
-  const GridLevel& finest = mg.levels.front();
+  // An iteration has two cycles, each with a step of its own; on a single grid, one.
+  const int steps = mg.levels.size() > 1 ? 2 : 1;
   mg.correction.clear();
   mg.direction.clear();
+  Search search;
   std::vector<double> norms{residual_norm(mg)};
-  double zr = 0.0, alpha = 0.0;
-  // The first iteration is due whatever the tolerance, unless nothing is left to solve.
-  for (int n = 1; norms.back() > (n == 1 ? 0.0 : tolerance) && (n == 1 || n <= limit); ++n) {
-    precondition(mg.levels);
-    const double old_zr = std::exchange(zr, dot(finest.x, finest.b));
-    const double curvature = new_direction(mg, n == 1 ? 0.0 : zr / old_zr, alpha);
-    alpha = zr / curvature;
-    subtract_product(mg, alpha);
-    norms.push_back(residual_norm(mg));
+  double norm = norms.back();
+  // The first step is due whatever the tolerance, unless nothing is left to solve.
+  for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n < steps * limit); ++n) {
+    if (mg.double_precision)
+      take_step<double>(mg, search);
+    else
+      take_step<float>(mg, search);
+    norm = residual_norm(mg);
+    if (n % steps == 0)
+      norms.push_back(norm);
+    else
+      norms.back() = norm;
   }
-  // The correction still lacks the last step.
   for (std::ptrdiff_t p = 0; p < mg.correction.size(); ++p)
-    mg.correction.data()[p] += alpha * mg.direction.data()[p];
+    mg.correction.data()[p] += search.alpha * mg.direction.data()[p];
   return norms;
 }
 
@@ -289,7 +384,7 @@ void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {
 }
 
 int first_not_finite(const Multigrid& mg) {
-  const GridLevel& finest = mg.levels.front();
-  const int cell = first_not_finite(finest.a.order, finest.b);
-  return cell != 0 ? cell : first_not_finite(finest.a.order, mg.correction);
+  const CellOrder& order = mg.levels.front().a.order;
+  const int cell = first_not_finite(order, mg.residual);
+  return cell != 0 ? cell : first_not_finite(order, mg.correction);
 }

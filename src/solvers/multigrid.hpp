@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <tuple>
 #include <vector>
 
 #include "solvers/solver_reports.hpp"
@@ -19,22 +20,35 @@ enum Coarsening : int {
   no_coarsening = 4
 };
 
-/// One grid of the hierarchy, with the equations A x = b that a cycle solves roughly.
+/// The equations A x = b of one grid, which a cycle solves roughly.
+template <class T>
+struct LevelValues {
+  CellArray<T> b, x;
+  CellArray<T> flow;  ///< from the later neighbours, halfway through a sweep
+
+  LevelValues() = default;
+  explicit LevelValues(const CellOrder& order) : b(order), x(order), flow(order) {}
+};
+
+/// One grid of the hierarchy. A cycle works with flows between cells, coupling times difference of
+/// heads, as single precision is enough for them.
 struct GridLevel {
   Stencil a;
-  CellArray<double> b, x;
-  CellArray<double> upper;  ///< L' x, which each sweep leaves for the next one
-  CellArray<int> parent;    ///< each cell's place on the next coarser grid, if there is one
+  CellArray<float> own;            ///< the diagonal less the couplings: storage and boundaries
+  CellArray<float> inverse_pivot;  ///< the matrix's, rounded
+  CellArray<int> parent;           ///< the place on the next coarser grid, if there is one
+  std::tuple<LevelValues<float>, LevelValues<double>> values;  ///< the latter only if needed
 
-  explicit GridLevel(const CellOrder& order) : a(order), b(order), x(order), upper(order) {}
+  explicit GridLevel(const CellOrder& order);
 };
 
 struct Multigrid {
-  std::vector<GridLevel> levels;  ///< the model's own grid first; its b is the residual
+  std::vector<GridLevel> levels;  ///< the model's own grid first
   int smoother = incomplete_factorization;
   int coarsening = all_directions;
   double relaxation = 0;  ///< share of the left-out fill-in that the coarsest grid's pivots keep
-  CellArray<double> correction, direction, product;
+  bool double_precision = false;  ///< in the cycles
+  CellArray<double> residual, correction, direction, product;
 };
 
 Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening, double relaxation);
@@ -49,8 +63,8 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO);
 double residual_norm(const Multigrid& mg);
 
 /// Finds the correction of the heads: iterates until the norm of the residual is within the
-/// tolerance, `limit` times at most but at least once. Returns the norm after each iteration, that
-/// at the start first.
+/// tolerance, `limit` times at most but at least once. Returns the norms at the start and after
+/// each iteration.
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit);
 
 Extreme largest_correction(const Multigrid& mg);

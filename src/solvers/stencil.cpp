@@ -10,18 +10,13 @@ CellOrder::CellOrder(const GridShape& shape) {
 
 CellOrder::CellOrder(const GridShape& shape, std::size_t along, std::size_t across,
                      std::size_t stacked)
-    : shape_(shape),
-      along_(along),
-      across_(across),
-      stacked_(stacked),
-      runs_per_plane_(shape[along] + shape[across] - 1) {
-  std::ptrdiff_t place = 2;
-  for (int d = 0; d <= runs_per_plane_; ++d) {
-    const int first = first_across(d), last = std::min(d, shape[across] - 1);
-    origin_.push_back(place - first);
-    if (d < runs_per_plane_) place += last - first + 2;
+    : shape_(shape), along_(along), across_(across), stacked_(stacked), places_(2) {
+  for (int d = 0; d < shape[along] + shape[across]; ++d) {
+    const int first = std::max(0, d - shape[along] + 1), last = std::min(d, shape[across] - 1);
+    diagonals_.push_back({first, last, places_});
+    places_ = diagonals_.back().place(shape[stacked], first);
   }
-  plane_ = place;
+  places_ += 2;
 }
 
 CellOrder CellOrder::mirrored() const {
@@ -31,33 +26,32 @@ CellOrder CellOrder::mirrored() const {
 }
 
 CellRun CellOrder::run(int number) const {
-  const int layer = number / runs_per_plane_, diagonal = number % runs_per_plane_;
-  const auto d = std::size_t(diagonal);
-  const int first = first_across(diagonal), last = std::min(diagonal, shape_[across_] - 1);
-  const std::ptrdiff_t start = plane_ * layer + first;
+  const int layers = shape_[stacked_], layer = number % layers;
+  const Diagonal* const diagonal = &diagonals_[std::size_t(number / layers)];
+  const auto place = [=](const Diagonal& of) { return of.place(layer, diagonal->first); };
   CellRun run;
-  run.first = start + origin_[d];
-  run.count = last - first + 1;
-  run.before[along_] = d == 0 ? run.first - 1 : start + origin_[d - 1];
-  run.before[across_] = run.before[along_] - 1;
-  run.after[along_] = start + origin_[d + 1];
+  run.first = place(*diagonal);
+  run.count = diagonal->count();
+  // Before the first diagonal, of a single cell, there is only the unused place.
+  run.before[along_] = number < layers ? run.first - 1 : place(diagonal[-1]);
+  run.before[across_] = number < layers ? run.first - 1 : run.before[along_] - 1;
+  run.after[along_] = place(diagonal[1]);
   run.after[across_] = run.after[along_] + 1;
   // The last layer has no couplings downwards, so it can stand for the one above the first.
-  const int layers = shape_[stacked_];
-  run.before[stacked_] = run.first + plane_ * (layer == 0 ? layers - 1 : -1);
-  run.after[stacked_] = run.first + plane_ * (layer == layers - 1 ? 1 - layers : 1);
+  const std::ptrdiff_t below = run.count + 1, other_end = (layers - 1) * below;
+  run.before[stacked_] = run.first + (layer == 0 ? other_end : -below);
+  run.after[stacked_] = run.first + (layer == layers - 1 ? -other_end : below);
   return run;
 }
 
 int CellOrder::cell_number(std::ptrdiff_t place) const {
-  const std::ptrdiff_t in_plane = place % plane_;
-  int d = 0;
-  while (d + 1 < runs_per_plane_ && origin_[std::size_t(d + 1)] + first_across(d + 1) <= in_plane)
-    ++d;
+  std::size_t d = 0;
+  while (diagonals_[d + 1].begin <= place) ++d;
+  const std::ptrdiff_t within = place - diagonals_[d].begin, width = diagonals_[d].count() + 1;
   GridShape at{};
-  at[stacked_] = int(place / plane_);
-  at[across_] = int(in_plane - origin_[std::size_t(d)]);
-  at[along_] = d - at[across_];
+  at[stacked_] = int(within / width);
+  at[across_] = diagonals_[d].first + int(within % width);
+  at[along_] = int(d) - at[across_];
   const auto [column, row, layer] = seen(at[0], at[1], at[2]);
   return (layer * shape_[1] + row) * shape_[0] + column + 1;
 }

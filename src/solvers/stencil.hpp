@@ -30,13 +30,13 @@ struct CellRun {
   std::array<std::ptrdiff_t, 3> before, after;
 };
 
-/// The order in which the solvers keep the cells: layer by layer, and each layer by its diagonals,
-/// on which column + row is the same. A sweep that needs the previous column and row of each cell
-/// takes a whole diagonal at once, where along a row every cell would wait for the last one. The
+/// The order in which the solvers keep the cells: by the diagonals on which column + row is the
+/// same, and each diagonal layer by layer. A sweep that needs the previous column and row of each
+/// cell takes a whole run at once, where along a row every cell would wait for the last one. The
 /// numbers come out as in a sweep row by row.
 ///
 /// The directions change roles where that makes the diagonals longer. An unused place stands
-/// between two diagonals: neighbours outside the grid lie there, or in the layer at the other end.
+/// between two runs: neighbours outside the grid lie there, or in the layer at the other end.
 class CellOrder {
  public:
   CellOrder() = default;
@@ -49,36 +49,45 @@ class CellOrder {
   int step() const { return mirrored_ ? -1 : 1; }
 
   const GridShape& shape() const { return shape_; }
-  /// Places to allocate, those between the diagonals included.
-  std::ptrdiff_t places() const { return plane_ * shape_[stacked_] + 2; }
+  /// Places to allocate, those between the runs included.
+  std::ptrdiff_t places() const { return places_; }
   /// The cell's place; column, row and layer count from 0.
   std::ptrdiff_t place(int column, int row, int layer) const {
     const GridShape at = seen(column, row, layer);
-    return plane_ * at[stacked_] + origin_[std::size_t(at[along_] + at[across_])] + at[across_];
+    return diagonals_[std::size_t(at[along_] + at[across_])].place(at[stacked_], at[across_]);
   }
   /// The number of the cell at this place, counted from 1 row by row as everywhere else.
   int cell_number(std::ptrdiff_t place) const;
 
   /// Runs are numbered from 0, in the order of a forward sweep.
-  int runs() const { return runs_per_plane_ * shape_[stacked_]; }
-  int runs_per_plane() const { return runs_per_plane_; }
+  int runs() const { return (shape_[along_] + shape_[across_] - 1) * shape_[stacked_]; }
   CellRun run(int number) const;
+  /// All neighbours of a run lie in the runs up to so many before and after it.
+  int reach() const { return shape_[stacked_]; }
 
  private:
+  /// The cells from `first` to `last` in the direction across, in every layer.
+  struct Diagonal {
+    int first, last;
+    std::ptrdiff_t begin;  ///< the place of the first cell in the first layer
+    int count() const { return last - first + 1; }
+    std::ptrdiff_t place(int layer, int across) const {
+      return begin + layer * std::ptrdiff_t(count() + 1) + (across - first);
+    }
+  };
+
   CellOrder(const GridShape& shape, std::size_t along, std::size_t across, std::size_t stacked);
   /// Mirroring twice gives back the first place.
   GridShape seen(int column, int row, int layer) const {
     if (mirrored_) return {column, shape_[1] - 1 - row, shape_[2] - 1 - layer};
     return {column, row, layer};
   }
-  int first_across(int diagonal) const { return std::max(0, diagonal - shape_[along_] + 1); }
 
   GridShape shape_{};
   std::size_t along_ = 0, across_ = 1, stacked_ = 2;  ///< diagonals run through the first two
   bool mirrored_ = false;
-  int runs_per_plane_ = 0;
-  std::ptrdiff_t plane_ = 0;
-  std::vector<std::ptrdiff_t> origin_;  ///< where each diagonal has, or would have, its row 0
+  std::ptrdiff_t places_ = 0;
+  std::vector<Diagonal> diagonals_;  ///< with an empty one at the end
 };
 
 /// One value for each place of the order, 0 at first.
@@ -136,6 +145,15 @@ struct NeighbourSum {
   std::array<const T*, 3> x;
   T operator()(std::ptrdiff_t i) const {
     return T(coupling[2][i]) * x[2][i] + T(coupling[1][i]) * x[1][i] + T(coupling[0][i]) * x[0][i];
+  }
+  /// The flow from the neighbours to a cell: couplings times differences to its own value.
+  T flow(std::ptrdiff_t i, T own) const {
+    return T(coupling[2][i]) * (x[2][i] - own) + T(coupling[1][i]) * (x[1][i] - own) +
+           T(coupling[0][i]) * (x[0][i] - own);
+  }
+  /// The sum of the couplings alone.
+  double couplings(std::ptrdiff_t i) const {
+    return double(coupling[2][i]) + double(coupling[1][i]) + double(coupling[0][i]);
   }
 };
 
@@ -211,31 +229,49 @@ void multiply_run(const Stencil& a, const CellRun& run, const X* x, Y* y) {
     y[i] = Y(diagonal[i] * double(x[i]) - double(before(i)) - double(after(i)));
 }
 
-/// A step of conjugate gradients in one pass: the new direction p = z + beta p and its product
-/// q = A p. The solution x takes `step` times the old p, before it is gone. `finished(run)` is told
-/// each run of the new direction. Returns p.q.
+/// Two operations in one pass through the memory, forward: `follow` gets each run as soon as `lead`
+/// is through with the run and all its neighbours.
+template <class Lead, class Follow>
+void pass_forward(const CellOrder& order, Lead&& lead, Follow&& follow) {
+  int next = 0;
+  for (int n = 0; n < order.runs(); ++n) {
+    for (; next <= n + order.reach() && next < order.runs(); ++next) lead(order.run(next));
+    follow(order.run(n));
+  }
+}
+
+/// The same from the last run to the first.
+template <class Lead, class Follow>
+void pass_backward(const CellOrder& order, Lead&& lead, Follow&& follow) {
+  int next = order.runs() - 1;
+  for (int n = order.runs() - 1; n >= 0; --n) {
+    for (; next >= n - order.reach() && next >= 0; --next) lead(order.run(next));
+    follow(order.run(n));
+  }
+}
+
+/// A step of conjugate gradients: the new direction p = z + beta p and its product q = A p. The
+/// solution x takes `step` times the old p, before it is gone. `finished(run)` is told each run of
+/// the new direction. Returns p.q.
 template <class Z, class Q, class Finished>
 double new_direction(const Stencil& a, const Z* z, double beta, double step, double* p, double* x,
                      Q* q, Finished&& finished) {
-  const CellOrder& order = a.order;
   double curvature = 0.0;
-  int next = 0;
-  for (int n = 0; n < order.runs(); ++n) {
-    // The product needs the new direction as far as the next layer.
-    for (; next <= n + order.runs_per_plane() && next < order.runs(); ++next) {
-      const CellRun run = order.run(next);
-#pragma GCC ivdep
-      for (std::ptrdiff_t i = run.first; i < run.first + run.count; ++i) {
-        x[i] += step * p[i];
-        p[i] = double(z[i]) + beta * p[i];
-      }
-      finished(run);
+  const auto turn = [&](const CellRun& run) {
+#pragma GCC ivdep  // the arrays are not the same
+    for (std::ptrdiff_t i = run.first; i < run.first + run.count; ++i) {
+      x[i] += step * p[i];
+      p[i] = double(z[i]) + beta * p[i];
     }
-    const CellRun run = order.run(n);
+    finished(run);
+  };
+  const auto multiply = [&](const CellRun& run) {
     multiply_run(a, run, p, q);
-    curvature += sum_of(
-        run.count, [p = p + run.first, q = q + run.first](auto i) { return p[i] * double(q[i]); });
-  }
+    const double* const here = p + run.first;
+    const Q* const product = q + run.first;
+    curvature += sum_of(run.count, [=](auto i) { return here[i] * double(product[i]); });
+  };
+  pass_forward(a.order, turn, multiply);
   return curvature;
 }
 
