@@ -58,35 +58,115 @@ int CellOrder::cell_number(std::ptrdiff_t place) const {
 
 namespace {
 
-/// The equations of some cells of a row, before they go to their places. Rows are taken in pieces,
-/// as the places of one piece and the next row's fill the same lines of the cache.
+/// Some cells side by side in a row. Rows are taken in pieces, as the places of a piece and of the
+/// one below it fill the same lines of the cache.
 struct RowPiece {
-  static constexpr int size = 256;
-  double conductance[size], inflow[size];  ///< sums over the neighbours
-  float next[3][size];                     ///< couplings
+  static constexpr int longest = 512;
+  std::array<int, 3> at;  ///< column, row and layer of the first cell, from 0
+  int count;
+  std::ptrdiff_t cell;  ///< the first cell in the order of the grid, from 0
 };
 
-/// Adds the links between `count` cells from `cell` on and the neighbours `offset` away.
-void add_links(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std::ptrdiff_t count,
-               std::ptrdiff_t offset, double* __restrict conductance, double* __restrict inflow) {
-  const int* const neighbour = grid.IBOUND.data() + cell + offset;
-  const double* const head = grid.HNEW.data() + cell;
-  const double* const neighbour_head = head + offset;
-  for (std::ptrdiff_t j = 0; j < count; ++j) {
-    const float whole = link[j];  // read first: then the choice needs no branch
+/// The neighbours of a piece on one side; the cells from `first` up to `last` have one.
+struct Side {
+  std::ptrdiff_t offset;  ///< from a cell to its neighbour
+  const float* link;      ///< the conductances between them
+  int first, last;
+};
+
+/// The side of the next column, row or layer (step 1), or of the previous one (step -1).
+Side side_of(const GRIDDATA& grid, const RowPiece& piece, std::size_t direction, int step) {
+  const std::array<int, 3> shape{grid.NCOLS, grid.NROWS, grid.NLAYS};
+  const std::array<std::ptrdiff_t, 3> apart{1, shape[0], std::ptrdiff_t(shape[0]) * shape[1]};
+  const std::array<const float*, 3> links{grid.CONDROW.data(), grid.CONDCOL.data(),
+                                          grid.CONDVERT.data()};
+  const std::ptrdiff_t offset = step * apart[direction];
+  // The first of two cells keeps the conductance between them.
+  Side side{offset, links[direction] + piece.cell + std::min<std::ptrdiff_t>(offset, 0), 0,
+            piece.count};
+  const int length = direction == 0 ? piece.count : 1, at = piece.at[direction];
+  const bool at_edge = step < 0 ? at == 0 : at + length == shape[direction];
+  if (at_edge && direction == 0)
+    (step < 0 ? side.first : side.last) += step < 0 ? 1 : -1;
+  else if (at_edge)
+    side.last = 0;
+  return side;
+}
+
+/// Sums over the neighbours of each cell.
+struct NeighbourSums {
+  std::array<double, RowPiece::longest> conductance{}, inflow{};
+};
+
+void add_side(const GRIDDATA& grid, const RowPiece& piece, const Side& side, NeighbourSums& sums) {
+  const int* const neighbour = grid.IBOUND.data() + piece.cell + side.offset;
+  const double* const head = grid.HNEW.data() + piece.cell;
+  const double* const neighbour_head = head + side.offset;
+  double* const conductance = sums.conductance.data();
+  double* const inflow = sums.inflow.data();
+#pragma GCC ivdep
+  for (int j = side.first; j < side.last; ++j) {
+    const float whole = side.link[j];  // read first: then the choice needs no branch
     const double c = double(neighbour[j] != 0 ? whole : 0.0F);
     conductance[j] += c;
     inflow[j] += c * (neighbour_head[j] - head[j]);
   }
 }
 
-/// Couplings of `count` cells from `cell` on to the cells `offset` further on.
-void couple(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std::ptrdiff_t count,
-            std::ptrdiff_t offset, float* __restrict coupling) {
-  const int* const IBOUND = grid.IBOUND.data() + cell;
-  for (std::ptrdiff_t j = 0; j < count; ++j) {
-    const float whole = link[j];
-    coupling[j] = (IBOUND[j] > 0) & (IBOUND[j + offset] > 0) ? whole : 0.0F;
+void couple(const GRIDDATA& grid, const RowPiece& piece, const Side& side, float* coupling) {
+  const int* const IBOUND = grid.IBOUND.data() + piece.cell;
+  std::fill_n(coupling, piece.count, 0.0F);
+#pragma GCC ivdep
+  for (int j = side.first; j < side.last; ++j) {
+    const float whole = side.link[j];
+    coupling[j] = (IBOUND[j] > 0) & (IBOUND[j + side.offset] > 0) ? whole : 0.0F;
+  }
+}
+
+/// Turns the sums into diagonals and residuals.
+void complete(const GRIDDATA& grid, const RowPiece& piece, NeighbourSums& sums,
+              std::vector<int>& isolated) {
+  const int* const IBOUND = grid.IBOUND.data() + piece.cell;
+  const float* const CELLDIAG = grid.CELLDIAG.data() + piece.cell;
+  const float* const CELLRHS = grid.CELLRHS.data() + piece.cell;
+  const double* const HNEW = grid.HNEW.data() + piece.cell;
+  double* const diagonal = sums.conductance.data();
+  double* const residual = sums.inflow.data();
+  for (int j = 0; j < piece.count; ++j)
+    if (IBOUND[j] != 0 && diagonal[j] == 0.0) isolated.push_back(int(piece.cell) + j + 1);
+#pragma GCC ivdep
+  for (int j = 0; j < piece.count; ++j) {
+    const bool has_equation = (IBOUND[j] > 0) & (diagonal[j] != 0.0);
+    const double own = double(CELLDIAG[j]);
+    const double sum = equation_diagonal(diagonal[j] - own);
+    const double r = residual[j] + own * HNEW[j] - double(CELLRHS[j]);
+    diagonal[j] = has_equation ? sum : 0.0;
+    residual[j] = has_equation ? r : 0.0;
+  }
+}
+
+void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
+                    CellArray<double>& residual, std::vector<int>& isolated) {
+  NeighbourSums sums;
+  for (std::size_t direction = 0; direction < 3; ++direction)
+    for (const int step : {-1, 1})
+      add_side(grid, piece, side_of(grid, piece, direction, step), sums);
+  complete(grid, piece, sums, isolated);
+
+  std::array<std::ptrdiff_t, RowPiece::longest> places;
+  for (int j = 0; j < piece.count; ++j)
+    places[std::size_t(j)] = a.order.place(piece.at[0] + j, piece.at[1], piece.at[2]);
+  const auto put = [&](const auto& values, auto& to) {
+    for (int j = 0; j < piece.count; ++j)
+      to.data()[places[std::size_t(j)]] = values[std::size_t(j)];
+  };
+  put(sums.conductance, a.diagonal);
+  put(sums.inflow, residual);
+  std::array<float, RowPiece::longest> coupling;
+  for (std::size_t direction = 0; direction < 3; ++direction) {
+    const int step = direction == 0 ? 1 : a.order.step();
+    couple(grid, piece, side_of(grid, piece, direction, step), coupling.data());
+    put(coupling, a.next[direction]);
   }
 }
 
@@ -94,70 +174,15 @@ void couple(const GRIDDATA& grid, const float* link, std::ptrdiff_t cell, std::p
 
 WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
                                        CellArray<double>& residual) {
-  const std::ptrdiff_t columns = grid.NCOLS, plane = columns * grid.NROWS;
-  const int step = a.order.step();
   std::vector<int> isolated;
-  RowPiece piece;
-  double* const conductance = piece.conductance;
-  double* const inflow = piece.inflow;
-
   for (int k = 0; k < grid.NLAYS; ++k)
-    for (int first = 0; first < grid.NCOLS; first += RowPiece::size)
+    for (int first = 0; first < grid.NCOLS; first += RowPiece::longest)
       for (int i = 0; i < grid.NROWS; ++i) {
-        const int count = std::min(RowPiece::size, grid.NCOLS - first);
-        const std::ptrdiff_t cell = k * plane + i * columns + first;
-        const float* const to_column = grid.CONDROW.data() + cell;
-        const float* const to_row = grid.CONDCOL.data() + cell;
-        const float* const to_layer = grid.CONDVERT.data() + cell;
-        const int west = first == 0 ? 1 : 0;  // the first cell that has a previous column
-        const int east = first + count == grid.NCOLS ? count - 1 : count;
-        const bool last_row = i == grid.NROWS - 1, last_layer = k == grid.NLAYS - 1;
-
-        std::fill_n(conductance, count, 0.0);
-        std::fill_n(inflow, count, 0.0);
-        if (k > 0) add_links(grid, to_layer - plane, cell, count, -plane, conductance, inflow);
-        if (i > 0) add_links(grid, to_row - columns, cell, count, -columns, conductance, inflow);
-        add_links(grid, to_column + west - 1, cell + west, count - west, -1, conductance + west,
-                  inflow + west);
-        add_links(grid, to_column, cell, east, 1, conductance, inflow);
-        if (!last_row) add_links(grid, to_row, cell, count, columns, conductance, inflow);
-        if (!last_layer) add_links(grid, to_layer, cell, count, plane, conductance, inflow);
-
-        // The couplings to the order's next column, row and layer, none at the end.
-        const bool next_row = step > 0 ? !last_row : i > 0;
-        const bool next_layer = step > 0 ? !last_layer : k > 0;
-        std::fill_n(piece.next[0], 3 * RowPiece::size, 0.0F);
-        couple(grid, to_column, cell, east, 1, piece.next[0]);
-        if (next_row)
-          couple(grid, step > 0 ? to_row : to_row - columns, cell, count, step * columns,
-                 piece.next[1]);
-        if (next_layer)
-          couple(grid, step > 0 ? to_layer : to_layer - plane, cell, count, step * plane,
-                 piece.next[2]);
-
-        const int* const IBOUND = grid.IBOUND.data() + cell;
-        const float* const CELLDIAG = grid.CELLDIAG.data() + cell;
-        const float* const CELLRHS = grid.CELLRHS.data() + cell;
-        const double* const HNEW = grid.HNEW.data() + cell;
-        for (int j = 0; j < count; ++j)
-          if (IBOUND[j] != 0 && conductance[j] == 0.0) isolated.push_back(int(cell) + j + 1);
-        for (int j = 0; j < count; ++j) {
-          const bool has_equation = (IBOUND[j] > 0) & (conductance[j] != 0.0);
-          const double own = double(CELLDIAG[j]);
-          const double diagonal = equation_diagonal(conductance[j] - own);
-          const double r = inflow[j] + own * HNEW[j] - double(CELLRHS[j]);
-          conductance[j] = has_equation ? diagonal : 0.0;
-          inflow[j] = has_equation ? r : 0.0;
-        }
-
-        std::ptrdiff_t places[RowPiece::size];
-        for (int j = 0; j < count; ++j) places[j] = a.order.place(first + j, i, k);
-        const auto put = [&](const auto* values, auto& to) {
-          for (int j = 0; j < count; ++j) to.data()[places[j]] = values[j];
-        };
-        put(conductance, a.diagonal);
-        put(inflow, residual);
-        for (std::size_t d = 0; d < 3; ++d) put(piece.next[d], a.next[d]);
+        const std::ptrdiff_t row = std::ptrdiff_t(k) * grid.NROWS + i;
+        const RowPiece piece{{first, i, k},
+                             std::min(RowPiece::longest, grid.NCOLS - first),
+                             row * grid.NCOLS + first};
+        assemble_piece(grid, piece, a, residual, isolated);
       }
   return isolated;
 }

@@ -7,9 +7,9 @@
 // directions different roles in the order of the cells, and the last one has long rows.
 TEST(Stencil, GivesTheResidualOfTheCellEquations) {
   for (const CellOrder& order : {CellOrder({7, 5, 3}), CellOrder({6, 2, 9}), CellOrder({3, 8, 4}),
-                                 CellOrder({7, 5, 3}).mirrored(), CellOrder({270, 2, 1})}) {
+                                 CellOrder({7, 5, 3}).mirrored(), CellOrder({530, 2, 1})}) {
     const auto [columns, rows, layers] = order.shape();
-    GRIDDATA& grid = create_cell_equations(columns, rows, layers);
+    GRIDDATA& grid = create_cell_equations(columns, rows, layers, 2);
     const std::vector<double> solution = direct_solution(grid);
     Stencil a(order);
     CellArray<double> residual(a.order), change(a.order), product(a.order);
