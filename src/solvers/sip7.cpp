@@ -199,14 +199,13 @@ WIDE_VECTORS void substitute(SIPDATA& sip) {
 }
 
 void add_changes(SIPDATA& sip, GRIDDATA& grid) {
-  double* head = grid.HNEW.data();
-  float* SIPHCHG = sip.SIPHCHG.data();
-  for (int k = 0; k < grid.NLAYS; ++k)
-    for (int i = 0; i < grid.NROWS; ++i)
-      for (int j = 0; j < grid.NCOLS; ++j) {
-        *SIPHCHG = sip.change[sip.matrix.order.place(j, i, k)];
-        *head++ += double(*SIPHCHG++);
-      }
+  double* const HNEW = grid.HNEW.data();
+  float* const SIPHCHG = sip.SIPHCHG.data();
+  const float* const change = sip.change.data();
+  for_each_cell(sip.matrix.order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) {
+    SIPHCHG[cell] = change[place];
+    HNEW[cell] += double(change[place]);
+  });
 }
 
 void report_failure(const SIPDATA& sip, const GRIDDATA& grid, int KITERNO) {

@@ -58,10 +58,8 @@ int CellOrder::cell_number(std::ptrdiff_t place) const {
 
 namespace {
 
-/// Some cells side by side in a row. Rows are taken in pieces, as the places of a piece and of the
-/// one below it fill the same lines of the cache.
+/// Some cells side by side in a row.
 struct RowPiece {
-  static constexpr int longest = 512;
   std::array<int, 3> at;  ///< column, row and layer of the first cell, from 0
   int count;
   std::ptrdiff_t cell;  ///< the first cell in the order of the grid, from 0
@@ -95,7 +93,7 @@ Side side_of(const GRIDDATA& grid, const RowPiece& piece, std::size_t direction,
 
 /// Sums over the neighbours of each cell.
 struct NeighbourSums {
-  std::array<double, RowPiece::longest> conductance{}, inflow{};
+  std::array<double, ROW_PIECE> conductance{}, inflow{};
 };
 
 void add_side(const GRIDDATA& grid, const RowPiece& piece, const Side& side, NeighbourSums& sums) {
@@ -153,7 +151,7 @@ void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
       add_side(grid, piece, side_of(grid, piece, direction, step), sums);
   complete(grid, piece, sums, isolated);
 
-  std::array<std::ptrdiff_t, RowPiece::longest> places;
+  std::array<std::ptrdiff_t, ROW_PIECE> places;
   for (int j = 0; j < piece.count; ++j)
     places[std::size_t(j)] = a.order.place(piece.at[0] + j, piece.at[1], piece.at[2]);
   const auto put = [&](const auto& values, auto& to) {
@@ -162,7 +160,7 @@ void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
   };
   put(sums.conductance, a.diagonal);
   put(sums.inflow, residual);
-  std::array<float, RowPiece::longest> coupling;
+  std::array<float, ROW_PIECE> coupling;
   for (std::size_t direction = 0; direction < 3; ++direction) {
     const int step = direction == 0 ? 1 : a.order.step();
     couple(grid, piece, side_of(grid, piece, direction, step), coupling.data());
@@ -176,12 +174,11 @@ WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
                                        CellArray<double>& residual) {
   std::vector<int> isolated;
   for (int k = 0; k < grid.NLAYS; ++k)
-    for (int first = 0; first < grid.NCOLS; first += RowPiece::longest)
+    for (int first = 0; first < grid.NCOLS; first += ROW_PIECE)
       for (int i = 0; i < grid.NROWS; ++i) {
         const std::ptrdiff_t row = std::ptrdiff_t(k) * grid.NROWS + i;
-        const RowPiece piece{{first, i, k},
-                             std::min(RowPiece::longest, grid.NCOLS - first),
-                             row * grid.NCOLS + first};
+        const RowPiece piece{
+            {first, i, k}, std::min(ROW_PIECE, grid.NCOLS - first), row * grid.NCOLS + first};
         assemble_piece(grid, piece, a, residual, isolated);
       }
   return isolated;
@@ -236,8 +233,9 @@ WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
 
 void add_to_heads(GRIDDATA& grid, const CellOrder& order, const CellArray<double>& x,
                   double factor) {
-  double* head = grid.HNEW.data();
-  for (int k = 0; k < grid.NLAYS; ++k)
-    for (int i = 0; i < grid.NROWS; ++i)
-      for (int j = 0; j < grid.NCOLS; ++j) *head++ += factor * x[order.place(j, i, k)];
+  double* const HNEW = grid.HNEW.data();
+  const double* const change = x.data();
+  for_each_cell(order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) {
+    HNEW[cell] += factor * change[place];
+  });
 }

@@ -90,6 +90,23 @@ class CellOrder {
   std::vector<Diagonal> diagonals_;  ///< with an empty one at the end
 };
 
+/// Passes between the grid and the order take rows in pieces of so many cells, as the places of a
+/// piece and of the one below it share lines of the cache.
+inline constexpr int ROW_PIECE = 512;
+
+/// Calls use(cell, place) for every cell: its number in the grid, from 0, and its place.
+template <class Use>
+void for_each_cell(const CellOrder& order, Use&& use) {
+  const auto [columns, rows, layers] = order.shape();
+  for (int k = 0; k < layers; ++k)
+    for (int first = 0; first < columns; first += ROW_PIECE)
+      for (int i = 0; i < rows; ++i) {
+        const std::ptrdiff_t row = (std::ptrdiff_t(k) * rows + i) * columns;
+        for (int j = first; j < std::min(first + ROW_PIECE, columns); ++j)
+          use(row + j, order.place(j, i, k));
+      }
+}
+
 /// One value for each place of the order, 0 at first.
 template <class T>
 class CellArray {
