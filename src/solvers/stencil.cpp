@@ -84,10 +84,13 @@ Side side_of(const GRIDDATA& grid, const RowPiece& piece, std::size_t direction,
             piece.count};
   const int length = direction == 0 ? piece.count : 1, at = piece.at[direction];
   const bool at_edge = step < 0 ? at == 0 : at + length == shape[direction];
-  if (at_edge && direction == 0)
-    (step < 0 ? side.first : side.last) += step < 0 ? 1 : -1;
-  else if (at_edge)
-    side.last = 0;
+  if (!at_edge) return side;
+  if (direction != 0)
+    side.last = 0;  // no cell of the piece has a neighbour
+  else if (step < 0)
+    side.first = 1;
+  else
+    --side.last;
   return side;
 }
 
