@@ -1,6 +1,5 @@
 // The solvers on one model, beside the speed of the memory in the same run: a triad a = b + s c
 // over arrays of as many doubles as the model has cells.
-#include <chrono>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -9,6 +8,7 @@
 #include "solvers/de47.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
+#include "timing.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
@@ -16,23 +16,15 @@ namespace {
 
 constexpr int LISTING = 22;
 
-template <class Work>
-double seconds(Work&& work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-/// Nanoseconds for a value of the triad, the best of ten passes.
+/// Nanoseconds for a value of the triad.
 double triad(std::size_t count) {
   std::vector<double> a(count, 1.0), b(a), c(a);
-  double best = 1e30;
-  for (int pass = 0; pass < 10; ++pass)
-    best = std::min(best, seconds([&] {
-                      for (std::size_t n = 0; n < count; ++n)
-                        a[n] = b[n] + 0.1 * c[n] * double(pass);
-                    }));
-  return a[count / 2] > 0.0 ? best * 1e9 / double(count) : 0.0;
+  double factor = 0.1;
+  const double time = shortest_run([&] {
+    for (std::size_t n = 0; n < count; ++n) a[n] = b[n] + factor * c[n];
+    factor += a[count / 2];
+  });
+  return time * 1e9 / double(count);
 }
 
 /// One time step with this solver; `iterations` tells how many inner iterations it took.
@@ -40,9 +32,10 @@ template <class Solve, class Iterations>
 void measure(const char* name, double triad_time, int MXITER, Solve solve, Iterations iterations) {
   int KITERNO = 0;
   SolverResult result = SolverResult::iterate;
-  const double time = seconds([&] {
+  const auto step = [&] {
     while (result == SolverResult::iterate && KITERNO < MXITER) result = solve(++KITERNO, 1, 1, 1);
-  });
+  };
+  const double time = shortest_run(step, 1);
   const double each = time * 1e9 / current<GRIDDATA>().NCELLS / iterations(KITERNO);
   std::printf("  %-34s %7.2f s %5d iterations, each %5.1f ns a cell = %4.1f triads%s\n", name, time,
               iterations(KITERNO), each, each / triad_time,
@@ -53,6 +46,14 @@ void measure_all(int side) {
   constexpr int layers = 4;
   const double triad_time = triad(std::size_t(side * side * layers));
   std::printf("%d x %d x %d cells, a triad takes %.2f ns a cell\n", side, side, layers, triad_time);
+
+  const GRIDDATA& grid = create_solver_model(side, side, layers);
+  Stencil matrix(CellOrder({side, side, layers}));
+  CellArray<double> residual(matrix.order);
+  const double assembly =
+      shortest_run([&] { assemble(grid, matrix, residual); }) * 1e9 / grid.NCELLS;
+  std::printf("  %-34s %46.1f ns a cell = %4.1f triads\n", "Assembly of the equations", assembly,
+              assembly / triad_time);
 
   for (const auto& [name, input] :
        {std::pair("PCG, modified factorization", "50 3000 1\n1e-3 1e-2 0.99 0 1 2 1"),
@@ -74,7 +75,7 @@ void measure_all(int side) {
 void measure_direct(int side) {
   give_input(create_solver_model(side, side, 4), DE4, "1 0 0 0\n1 2 1 1e-3 1");
   DE47AR(1);
-  const double time = seconds([] { DE47AP(1, 1, 1, 1); });
+  const double time = shortest_run([] { DE47AP(1, 1, 1, 1); }, 1);
   const DE4DATA& de4 = current<DE4DATA>();
   const double width = double(de4.NBANDW), count = double(de4.NLOWEQ) * width * width / 2;
   std::printf(

@@ -230,7 +230,7 @@ bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
 /// Turns the residual into head changes, with the factors at hand.
 void solve(DE4DATA& de4) {
   std::vector<float>& x = de4.EQRHS;
-  x.resize(std::size_t(de4.NUPEQ + de4.NLOWEQ));
+  x.resize(std::size_t(de4.NUPEQ) + std::size_t(de4.NLOWEQ));
   const std::ptrdiff_t places = de4.residual.size();
   for (std::ptrdiff_t place = 0; place < places; ++place)
     if (const int e = de4.CELLEQNUM[place]) x[std::size_t(e - 1)] = float(de4.residual[place]);

@@ -120,7 +120,7 @@ void couple(const GRIDDATA& grid, const RowPiece& piece, const Side& side, float
 #pragma GCC ivdep
   for (int j = side.first; j < side.last; ++j) {
     const float whole = side.link[j];
-    coupling[j] = (IBOUND[j] > 0) & (IBOUND[j + side.offset] > 0) ? whole : 0.0F;
+    coupling[j] = ((IBOUND[j] > 0) & (IBOUND[j + side.offset] > 0)) ? whole : 0.0F;
   }
 }
 
