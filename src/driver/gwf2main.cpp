@@ -19,7 +19,6 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
-#include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
@@ -110,8 +109,9 @@ void start_step(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7AD(KPERIOD, KSTEP, GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AD(KPERIOD, GRIDNUM);
-  if (exists<FLOWDATA>(GRIDNUM)) start_dry_cells_at_bottom(KPERIOD, GRIDNUM);
+  if (grid.active(BCF6)) GWF2BCF7AD(KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7AD(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(LPF)) GWF2LPF7AD(KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AD(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AD(GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
@@ -188,10 +188,15 @@ bool iterate(int KSTEP, int KPERIOD) {
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (exists<FLOWDATA>(GRIDNUM)) {
-    report_storage(KSTEP, KPERIOD, GRIDNUM);
-    report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
-    report_face_flows(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(BCF6)) {
+    GWF2BCF7BUDGS(KSTEP, KPERIOD, GRIDNUM);
+    GWF2BCF7BUDGC(KSTEP, KPERIOD, GRIDNUM);
+    GWF2BCF7BUDGF(KSTEP, KPERIOD, GRIDNUM);
+  }
+  if (grid.active(LPF)) {
+    GWF2LPF7BUDGS(KSTEP, KPERIOD, GRIDNUM);
+    GWF2LPF7BUDGC(KSTEP, KPERIOD, GRIDNUM);
+    GWF2LPF7BUDGF(KSTEP, KPERIOD, GRIDNUM);
   }
   if (grid.active(WEL)) GWF2WEL7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7BUDG(KSTEP, KPERIOD, GRIDNUM);
