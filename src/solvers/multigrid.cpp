@@ -122,23 +122,25 @@ void take_diagonal_as_pivots(Stencil& a) {
                  [](double diagonal) { return diagonal == 0.0 ? 0.0 : 1.0 / diagonal; });
 }
 
-/// Rounds the pivots. Returns how little of a diagonal they leave where that is least.
-WIDE_VECTORS double round_pivots(GridLevel& level) {
-  double most = 1.0;
-  for (std::ptrdiff_t p = 0; p < level.inverse_pivot.size(); ++p) {
-    const double inverse = level.a.inverse_pivot.data()[p];
-    level.inverse_pivot.data()[p] = float(inverse);
-    const double ratio = level.a.diagonal.data()[p] * inverse;
-    most = ratio > most ? ratio : most;
+/// Rounds the pivots. Where some couplings are a million times stronger than the others, the pivots
+/// are that much smaller than the diagonal, and the flows that matter are lost in single precision.
+/// Returns whether it is so.
+WIDE_VECTORS bool round_pivots(GridLevel& level) {
+  const double* const diagonal = level.a.diagonal.data();
+  const double* const exact = level.a.inverse_pivot.data();
+  float* const rounded = level.inverse_pivot.data();
+  const std::ptrdiff_t size = level.inverse_pivot.size();
+  bool too_small = false;
+  for (std::ptrdiff_t p = 0; p < size; ++p) {
+    rounded[p] = float(exact[p]);
+    too_small |= diagonal[p] * exact[p] > 1e6;
   }
-  return 1.0 / most;
+  return too_small;
 }
 
-/// Where couplings are a million times stronger in one direction than in the others, the flows that
-/// matter are lost in single precision.
-void choose_precision(Multigrid& mg, double smallest_pivot) {
-  mg.double_precision = smallest_pivot < 1e-6;
-  if (!mg.double_precision) return;
+void choose_precision(Multigrid& mg, bool double_precision) {
+  mg.double_precision = double_precision;
+  if (!double_precision) return;
   for (GridLevel& level : mg.levels) {
     auto& values = std::get<LevelValues<double>>(level.values);
     if (values.x.size() == 0) values = LevelValues<double>(level.a.order);
@@ -158,16 +160,16 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
   find_own(finest);
   for (std::size_t l = 1; l < mg.levels.size(); ++l) coarsen(mg.levels[l - 1], mg.levels[l]);
 
-  double smallest_pivot = 1.0;
+  bool too_small = false;
   for (GridLevel& level : mg.levels) {
     const bool coarsest = &level == &mg.levels.back();
     if (mg.smoother == symmetric_gauss_seidel && !(coarsest && mg.coarsening != no_coarsening))
       take_diagonal_as_pivots(level.a);
     else if (const int cell = find_pivots(level.a, coarsest ? mg.relaxation : 0.0))
       return cell;
-    smallest_pivot = std::min(smallest_pivot, round_pivots(level));
+    too_small |= round_pivots(level);
   }
-  choose_precision(mg, smallest_pivot);
+  choose_precision(mg, too_small);
   return 0;
 }
 
@@ -211,7 +213,7 @@ void smooth_forward(const GridLevel& level, LevelValues<T>& values, const CellRu
     const T later = after.flow(i, x[i]);
     const T residual = b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + later;
     const T change = residual * T(inverse_pivot[i]);
-    flow[i] = later - T(after.couplings(i)) * change;
+    flow[i] = later - after.couplings(i) * change;
     x[i] += change;
   }
 }
@@ -313,31 +315,55 @@ WIDE_VECTORS double dot(const CellArray<X>& x, const CellArray<double>& y) {
                 [x = x.data(), y = y.data()](std::ptrdiff_t i) { return double(x[i]) * y[i]; });
 }
 
-/// What a search by conjugate gradients remembers from step to step.
-struct Search {
-  double zr = 0.0;     ///< preconditioned residual times residual
-  double alpha = 0.0;  ///< length of the last step, which the correction still lacks
-};
-
-/// One step: z = M^-1 r by a multigrid cycle, p = z + beta p, q = A p and r = r - alpha q.
+/// p = z + beta p and q = A p; returns p.q. The correction takes `step` times the old p.
 template <class T>
-WIDE_VECTORS void take_step(Multigrid& mg, Search& search) {
-  GridLevel& finest = mg.levels.front();
-  auto& values = std::get<LevelValues<T>>(finest.values);
-  std::copy(mg.residual.begin(), mg.residual.end(), values.b.begin());
-  cycle<T>(mg.levels, 0, 1);
+WIDE_VECTORS double new_direction(Multigrid& mg, const CellArray<T>& z, double beta, double step) {
+  return new_direction(mg.levels.front().a, z.data(), beta, step, mg.direction.data(),
+                       mg.correction.data(), mg.product.data(), [](const CellRun&) {});
+}
 
-  const double old_zr = std::exchange(search.zr, dot(values.x, mg.residual));
-  const double beta = old_zr == 0.0 ? 0.0 : search.zr / old_zr;
-  const double curvature =
-      new_direction(finest.a, values.x.data(), beta, search.alpha, mg.direction.data(),
-                    mg.correction.data(), mg.product.data(), [](const CellRun&) {});
-  search.alpha = search.zr / curvature;
-  const double* const q = mg.product.data();
-  double* const r = mg.residual.data();
-  const std::ptrdiff_t size = mg.residual.size();
+/// r = r - alpha q. Hands r to the cycle and returns its norm.
+template <class T>
+WIDE_VECTORS double reduce_residual(Multigrid& mg, double alpha) {
+  constexpr std::ptrdiff_t PIECE = 1024;  // stays in the cache
+  double* r = mg.residual.data();
+  const double* q = mg.product.data();
+  T* b = std::get<LevelValues<T>>(mg.levels.front().values).b.data();
+  double sum = 0.0;
+  for (std::ptrdiff_t left = mg.residual.size(); left > 0; left -= PIECE) {
+    const std::ptrdiff_t count = std::min(left, PIECE);
 #pragma GCC ivdep
-  for (std::ptrdiff_t p = 0; p < size; ++p) r[p] -= search.alpha * q[p];
+    for (std::ptrdiff_t i = 0; i < count; ++i) {
+      r[i] -= alpha * q[i];
+      b[i] = T(r[i]);
+    }
+    sum += sum_of(count, [r](std::ptrdiff_t i) { return r[i] * r[i]; });
+    r += PIECE, q += PIECE, b += PIECE;
+  }
+  return std::sqrt(sum);
+}
+
+/// Conjugate gradients with a multigrid cycle as M^-1: z = M^-1 r, p = z + beta p, x = x + alpha p.
+template <class T>
+std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
+  // An iteration has two cycles, each with a step of its own; on a single grid, one.
+  const int steps = mg.levels.size() > 1 ? 2 : 1;
+  const CellArray<T>& z = std::get<LevelValues<T>>(mg.levels.front().values).x;
+  double zr = 0.0, alpha = 0.0, norm = reduce_residual<T>(mg, alpha);
+  std::vector<double> norms{norm};
+  // The first step is due whatever the tolerance, unless nothing is left to solve.
+  for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n < steps * limit); ++n) {
+    cycle<T>(mg.levels, 0, 1);
+    const double old_zr = std::exchange(zr, dot(z, mg.residual));
+    alpha = zr / new_direction(mg, z, n == 0 ? 0.0 : zr / old_zr, alpha);
+    norm = reduce_residual<T>(mg, alpha);
+    if (n % steps == 0) norms.emplace_back();
+    norms.back() = norm;
+  }
+  // The correction still lacks the last step.
+  for (std::ptrdiff_t p = 0; p < mg.correction.size(); ++p)
+    mg.correction.data()[p] += alpha * mg.direction.data()[p];
+  return norms;
 }
 
 }  // namespace
@@ -345,28 +371,10 @@ WIDE_VECTORS void take_step(Multigrid& mg, Search& search) {
 double residual_norm(const Multigrid& mg) { return std::sqrt(dot(mg.residual, mg.residual)); }
 
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
-  // An iteration has two cycles, each with a step of its own; on a single grid, one.
-  const int steps = mg.levels.size() > 1 ? 2 : 1;
   mg.correction.clear();
   mg.direction.clear();
-  Search search;
-  std::vector<double> norms{residual_norm(mg)};
-  double norm = norms.back();
-  // The first step is due whatever the tolerance, unless nothing is left to solve.
-  for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n < steps * limit); ++n) {
-    if (mg.double_precision)
-      take_step<double>(mg, search);
-    else
-      take_step<float>(mg, search);
-    norm = residual_norm(mg);
-    if (n % steps == 0)
-      norms.push_back(norm);
-    else
-      norms.back() = norm;
-  }
-  for (std::ptrdiff_t p = 0; p < mg.correction.size(); ++p)
-    mg.correction.data()[p] += search.alpha * mg.direction.data()[p];
-  return norms;
+  return mg.double_precision ? search<double>(mg, tolerance, limit)
+                             : search<float>(mg, tolerance, limit);
 }
 
 Extreme largest_correction(const Multigrid& mg) {

@@ -169,8 +169,8 @@ struct NeighbourSum {
            T(coupling[0][i]) * (x[0][i] - own);
   }
   /// The sum of the couplings alone.
-  double couplings(std::ptrdiff_t i) const {
-    return double(coupling[2][i]) + double(coupling[1][i]) + double(coupling[0][i]);
+  T couplings(std::ptrdiff_t i) const {
+    return T(coupling[2][i]) + T(coupling[1][i]) + T(coupling[0][i]);
   }
 };
 
