@@ -12,7 +12,7 @@
 #include "utilities/griddata.hpp"
 
 /// Lets a function use wider vector units where the processor has them; the results are the same.
-#if defined(__x86_64__) && defined(__GLIBC__) && defined(__OPTIMIZE__) && \
+#if defined(__x86_64__) && defined(__GLIBC__) && !defined(__clang__) && defined(__OPTIMIZE__) && \
     !defined(__SANITIZE_ADDRESS__)
 #define WIDE_VECTORS __attribute__((flatten, target_clones("avx2", "default")))
 #else
