@@ -234,6 +234,13 @@ double inner_tolerance(const GMGDATA& gmg, double residual_norm) {
   return std::max(RCLOSE, damping * RCLOSE + (1.0 - damping) * residual_norm);
 }
 
+/// Whether the head change allows the time step to end. A single call takes any change, as the
+/// equations are linear, but no later one would find out that it solved nothing.
+bool is_closed(const GMGDATA& gmg, double correction) {
+  if (gmg.MXITER > 1) return std::abs(correction) <= double(gmg.HCLOSE);
+  return hidden_residual(gmg.solver, correction) <= double(gmg.RCLOSE);
+}
+
 void report_iterations(const GMGDATA& gmg, const std::vector<double>& norms) {
   for (std::size_t i = 0; i < norms.size(); ++i)
     put_line(gmg.output_unit(), " ITER:", integer(int(i), 4), "  RES: ", exponent(norms[i], 10, 4),
@@ -316,8 +323,7 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   gmg.ITERSTEP += iterations;
 
   const Extreme correction = largest_correction(gmg.solver);
-  const bool converged = norms.back() <= double(gmg.RCLOSE) &&
-                         (gmg.MXITER == 1 || std::abs(correction.value) <= double(gmg.HCLOSE));
+  const bool converged = norms.back() <= double(gmg.RCLOSE) && is_closed(gmg, correction.value);
   gmg.damping = converged ? 1.0 : next_damping(gmg, KITERNO, norms.back(), correction.value);
   correct_heads(gmg.solver, grid, gmg.damping);
   gmg.correction = correction.value;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 GridLevel::GridLevel(const CellOrder& order) : a(order), own(order), inverse_pivot(order) {
@@ -385,6 +386,12 @@ Extreme largest_correction(const Multigrid& mg) {
     largest.offer(run, largest_magnitude(mg.correction.data() + run.first, run.count));
   }
   return largest.find(order, mg.correction.data());
+}
+
+double hidden_residual(const Multigrid& mg, double largest_correction) {
+  const CellArray<double>& diagonal = mg.levels.front().a.diagonal;
+  return std::numeric_limits<double>::epsilon() * std::abs(largest_correction) *
+         largest_magnitude(diagonal.data(), diagonal.size());
 }
 
 void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {

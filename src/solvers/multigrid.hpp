@@ -68,6 +68,9 @@ double residual_norm(const Multigrid& mg);
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit);
 
 Extreme largest_correction(const Multigrid& mg);
+/// How large a residual the rounding of a correction can hide: nothing in a sound model, everything
+/// where no heads solve the equations and the corrections grow without bounds.
+double hidden_residual(const Multigrid& mg, double largest_correction);
 /// HNEW = HNEW + damping x correction
 void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping);
 /// The first cell whose residual or correction is no number, or 0.
