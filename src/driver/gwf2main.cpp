@@ -4,6 +4,8 @@
 
 #include "driver/gwf2main.hpp"
 
+#include <vector>
+
 #include "boundaries/gwf2chd7.hpp"
 #include "boundaries/gwf2drn7.hpp"
 #include "boundaries/gwf2drt7.hpp"
@@ -155,21 +157,24 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
   return all;
 }
 
-/// The limit of outer iterations that the last of the solvers sets; 0 without a solver.
-int iteration_limit() {
+/// The last of the solvers sets the limit of outer iterations for all of them: they judge closure
+/// differently where only one is to come. Returns the limit; 0 without a solver.
+int share_iteration_limit() {
   const GRIDDATA& grid = current<GRIDDATA>();
-  int MXITER = 0;
-  if (grid.active(SIP)) MXITER = current<SIPDATA>().MXITER;
-  if (grid.active(DE4)) MXITER = current<DE4DATA>().MXITER;
-  if (grid.active(PCG)) MXITER = current<PCGDATA>().MXITER;
-  if (grid.active(GMG)) MXITER = current<GMGDATA>().MXITER;
-  return MXITER;
+  std::vector<int*> limits;
+  if (grid.active(SIP)) limits.push_back(&current<SIPDATA>().MXITER);
+  if (grid.active(DE4)) limits.push_back(&current<DE4DATA>().MXITER);
+  if (grid.active(PCG)) limits.push_back(&current<PCGDATA>().MXITER);
+  if (grid.active(GMG)) limits.push_back(&current<GMGDATA>().MXITER);
+  if (limits.empty()) return 0;
+  for (int* const MXITER : limits) *MXITER = *limits.back();
+  return *limits.back();
 }
 
 /// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
 /// and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD) {
-  const int MXITER = iteration_limit();
+  const int MXITER = share_iteration_limit();
   if (MXITER == 0) return true;
   for (int KITERNO = 1; KITERNO <= MXITER; ++KITERNO) {
     formulate(KITERNO, KSTEP, KPERIOD);

@@ -256,8 +256,8 @@ void solve(DE4DATA& de4) {
 
 /// Whether the factors still belong to the equations.
 bool factors_hold(const DE4DATA& de4, const GRIDDATA& grid, int KSTEP, int KPERIOD) {
-  if (de4.DELTPREV == 0.0F || de4.IFREQ == changes_with_iteration) return false;
-  if (de4.IFREQ == changes_with_period && KSTEP == 1) return false;
+  if (de4.IFREQ == changes_with_iteration) return false;
+  if (KSTEP == 1 && (KPERIOD == 1 || de4.IFREQ == changes_with_period)) return false;
   if (de4.DELTPREV != current<BASDATA>().DELT || de4.steady != grid.SSFLAG(KPERIOD)) return false;
   for (std::ptrdiff_t place = 0; place < de4.CELLEQNUM.size(); ++place)
     if ((de4.CELLEQNUM[place] == 0) != (de4.matrix.diagonal[place] == 0.0)) return false;
@@ -284,7 +284,7 @@ std::optional<Extreme> improve_heads(DE4DATA& de4, GRIDDATA& grid, int KITERNO) 
 /// is singular, or too uneven for single precision.
 bool confirmed(const DE4DATA& de4, const GRIDDATA& grid) {
   const Extreme &first = de4.HCHGMAX[0], &second = de4.HCHGMAX[1];
-  double highest = 0.0;
+  double highest = 1e-20;  // single precision ends not far below
   for (std::ptrdiff_t n = 0; n < grid.HNEW.size(); ++n)
     if (grid.IBOUND.data()[n] > 0) highest = std::max(highest, std::abs(grid.HNEW.data()[n]));
   const double rounding = double(std::numeric_limits<float>::epsilon()) * highest;
@@ -346,8 +346,8 @@ void report_step(const DE4DATA& de4, const GRIDDATA& grid, int KSTEP, int KPERIO
 SolverResult DE47AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   DE4DATA& de4 = select<DE4DATA>(GRIDNUM);
-  if (KITERNO == 1) de4.HCHGMAX.clear();
-  const bool iterates = de4.MXD4ITER > 1;
+  if (KITERNO == 1 || de4.NINTITER > 1) de4.HCHGMAX.clear();
+  const bool iterates = de4.NINTITER > 1 || de4.MXITER > 1;
   const int solutions = iterates ? de4.NINTITER : 2;
   bool converged = false;
   for (int solution = 1; solution <= solutions && !converged; ++solution) {

@@ -52,7 +52,7 @@ struct DE4DATA {
   BandMatrix LOWERBAND;
   std::vector<float> EQRHS;
 
-  float DELTPREV = 0;  ///< time-step length of the factors; 0 as long as there are none
+  float DELTPREV = 0;  ///< time-step length of the factors
   int steady = 0;      ///< SSFLAG of the factors
 
   std::vector<Extreme> HCHGMAX;  ///< of every iteration

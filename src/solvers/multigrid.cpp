@@ -356,6 +356,7 @@ std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
   for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n < steps * limit); ++n) {
     cycle<T>(mg.levels, 0, 1);
     const double old_zr = std::exchange(zr, dot(z, mg.residual));
+    if (zr == 0.0) break;  // the residual is too small for single precision
     alpha = zr / new_direction(mg, z, n == 0 ? 0.0 : zr / old_zr, alpha);
     norm = reduce_residual<T>(mg, alpha);
     if (n % steps == 0) norms.emplace_back();

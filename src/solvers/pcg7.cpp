@@ -244,7 +244,7 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
                         first_not_finite(pcg.matrix.order, pcg.residual, pcg.direction));
       return SolverResult::failed;
     }
-    if (p.curvature == 0.0 && residual.cell != 0 && one_call) {
+    if (p.curvature == 0.0 && std::abs(residual.value) > double(pcg.RCLOSE) && one_call) {
       list_line();
       list_line(" CONJUGATE-GRADIENT METHOD FAILED.");
       list_line(" SET MXITER GREATER THAN ONE AND TRY AGAIN.  STOP EXECUTION");
@@ -340,7 +340,6 @@ void report_step(const PCGDATA& pcg, const GRIDDATA& grid, int KITERNO, int KSTE
 SolverResult PCG7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   PCGDATA& pcg = select<PCGDATA>(GRIDNUM);
-  if (KITERNO == 1) pcg.history.clear();
 
   eliminate_cells(grid, assemble(grid, pcg.matrix, pcg.residual));
   if (pcg.PRECOND == polynomial)
@@ -351,7 +350,9 @@ SolverResult PCG7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   const float damping = grid.SSFLAG(KPERIOD) != 0 ? pcg.DAMPSS : pcg.DAMPTR;
   const SolverResult result = solve(pcg, grid, KITERNO, double(damping));
   const bool converged = result == SolverResult::converged;
-  if (result != SolverResult::failed && (converged || KITERNO == pcg.MXITER))
+  if (result != SolverResult::failed && (converged || KITERNO == pcg.MXITER)) {
     report_step(pcg, grid, KITERNO, KSTEP, KPERIOD, converged);
+    pcg.history.clear();
+  }
   return result;
 }

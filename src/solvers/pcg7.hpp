@@ -29,7 +29,7 @@ struct PCGDATA {
 
   double polynomial_bound = 0;  ///< of the scaled matrix's eigenvalues
 
-  /// One inner iteration of the time step.
+  /// One inner iteration since the last report.
   struct Iteration {
     Extreme change, residual;
     bool first;  ///< of its call

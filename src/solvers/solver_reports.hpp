@@ -62,8 +62,11 @@ std::optional<Extreme> largest_of(const CellOrder& order, const CellArray<T>& va
 /// The number of the first cell whose value is no number, in the first array that has one; or 0.
 template <class T, class... Others>
 int first_not_finite(const CellOrder& order, const CellArray<T>& values, const Others&... others) {
-  for (std::ptrdiff_t place = 0; place < values.size(); ++place)
-    if (!std::isfinite(values[place])) return order.cell_number(place);
+  for (int n = 0; n < order.runs(); ++n) {
+    const CellRun run = order.run(n);
+    for (std::ptrdiff_t place = run.first; place < run.first + run.count; ++place)
+      if (!std::isfinite(values[place])) return order.cell_number(place);
+  }
   if constexpr (sizeof...(others) > 0)
     return first_not_finite(order, others...);
   else

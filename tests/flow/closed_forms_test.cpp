@@ -32,7 +32,7 @@ TEST(BlockCentered, AveragesTransmissivities) {
   }
 }
 
-TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) { expect_water_table("PCG", SOLVER); }
+TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) { expect_water_table({{"PCG", SOLVER}}); }
 
 // Two strips one above the other, with a water table in the upper one. Between unit widths the flow
 // is (h1 - h5) b / (4 L / K + 1 / HYDCHR), and (h1^2 - h5^2) / 2 in place of (h1 - h5) b above,

@@ -3,6 +3,8 @@
 
 #include <cmath>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "support.hpp"
 
@@ -24,12 +26,13 @@ inline ModelGrid strip(int layers, double first_head, double last_head) {
 
 /// Between two fixed heads and under recharge R the squared thickness of the water is a parabola:
 /// b^2 = b1^2 + (b5^2 - b1^2) x / L + R x (L - x) / K.
-inline void expect_water_table(const std::string& solver, const std::string& input) {
+/// Each solver is a file type and the content of its file.
+inline void expect_water_table(const std::vector<std::pair<std::string, std::string>>& solvers) {
   constexpr double K = 5, R = 0.002, L = 400, b1 = 8, b5 = 4;
   Model model(strip(1, b1 - 10, b5 - 10));
   model.package("LPF", "50 0 0\n1\n2\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
   model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
-  model.package(solver, input);
+  for (const auto& [type, input] : solvers) model.package(type, input);
   model.run_well();
   const std::vector<double> heads = model.heads();
   for (std::size_t i = 0; i < heads.size(); ++i) {

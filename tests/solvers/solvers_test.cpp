@@ -87,17 +87,26 @@ TEST_P(EverySolver, FindsTheHeadsOfTheDirectSolution) {
     EXPECT_NEAR(grid.HNEW.data()[n], expected[std::size_t(n)], 2e-3) << "cell " << n + 1;
 }
 
+// Heads that fall to 0 from step to step come to values that single precision cannot hold.
 TEST_P(EverySolver, LeavesHeadsThatSolveTheEquations) {
-  GRIDDATA& grid = create_cell_equations(4, 3, 2);
-  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 0.0);
-  std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
-  EXPECT_EQ(solve(), SolverResult::converged);
-  for (const double head : grid.HNEW) EXPECT_EQ(head, 0.0);
+  for (const double start : {0.0, 5e-43, 1e-60}) {
+    GRIDDATA& grid = create_cell_equations(4, 3, 2);
+    std::fill(grid.HNEW.begin(), grid.HNEW.end(), start);
+    std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
+    EXPECT_EQ(solve(), SolverResult::converged) << start;
+    for (const double head : grid.HNEW) EXPECT_NEAR(head, start, 10.0 * start);
+  }
 }
 
 TEST_P(EverySolver, FindsAWaterTable) {
   if (!GetParam().linear)
-    expect_water_table(std::string(keyword_of(GetParam().type)), GetParam().input);
+    expect_water_table({{std::string(keyword_of(GetParam().type)), GetParam().input}});
+}
+
+// Where the direct solver leaves nothing to do, the other one must not end the iteration.
+TEST(Solvers, FindAWaterTableTogether) {
+  expect_water_table(
+      {{"DE4", "1 0 0 0\n3 0 1 1e-5 1\n"}, {"GMG", "1e-4 50 1e-5 50\n1 0 0\n0 0\n"}});
 }
 
 // A well in a closed box: no heads bring it any water.
