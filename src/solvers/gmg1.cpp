@@ -318,21 +318,21 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   }
 
   const std::vector<double> norms = solve(gmg.solver, inner_tolerance(gmg, start_norm), gmg.IITER);
-  if (!std::isfinite(norms.back())) return fail();
+  const std::optional<Extreme> correction = largest_correction(gmg.solver);
+  if (!std::isfinite(norms.back()) || !correction) return fail();
   const int iterations = int(norms.size()) - 1;
   gmg.ITERSTEP += iterations;
 
-  const Extreme correction = largest_correction(gmg.solver);
-  const bool converged = norms.back() <= double(gmg.RCLOSE) && is_closed(gmg, correction.value);
-  gmg.damping = converged ? 1.0 : next_damping(gmg, KITERNO, norms.back(), correction.value);
+  const bool converged = norms.back() <= double(gmg.RCLOSE) && is_closed(gmg, correction->value);
+  gmg.damping = converged ? 1.0 : next_damping(gmg, KITERNO, norms.back(), correction->value);
   correct_heads(gmg.solver, grid, gmg.damping);
-  gmg.correction = correction.value;
-  gmg.LASTHCHG = gmg.damping * correction.value;
+  gmg.correction = correction->value;
+  gmg.LASTHCHG = gmg.damping * correction->value;
 
   if (gmg.IOUTGMG == 2 || gmg.IOUTGMG == 4) report_iterations(gmg, norms);
-  if (gmg.IOUTGMG != 0) report_correction(gmg, grid, iterations, norms.back(), correction);
+  if (gmg.IOUTGMG != 0) report_correction(gmg, grid, iterations, norms.back(), *correction);
   if (gmg.IOUTGMG != 0 && converged) report_step(gmg, KITERNO, KSTEP, KPERIOD);
-  if (gmg.IHCHGUNIT > 0) save_change(gmg, grid, correction.cell, KITERNO, KSTEP, KPERIOD);
-  if (!converged && KITERNO == gmg.MXITER) report_not_converged("GMG", grid, KITERNO, correction);
+  if (gmg.IHCHGUNIT > 0) save_change(gmg, grid, correction->cell, KITERNO, KSTEP, KPERIOD);
+  if (!converged && KITERNO == gmg.MXITER) report_not_converged("GMG", grid, KITERNO, *correction);
   return converged ? SolverResult::converged : SolverResult::iterate;
 }

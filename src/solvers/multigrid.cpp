@@ -72,13 +72,13 @@ std::size_t bytes_of(const Multigrid& mg) {
 
 namespace {
 
-/// The couplings of each cell to all its neighbours, added up.
+/// Adds up the couplings of each cell to all its neighbours, in double precision.
 template <class Result>
 void each_coupling_sum(const Stencil& a, Result&& result) {
+  const double* const no_heads = a.diagonal.data();  // only the couplings count here
   for (int n = 0; n < a.order.runs(); ++n) {
     const CellRun run = a.order.run(n);
-    const auto before = sum_before(a, run, a.diagonal.data());
-    const auto after = sum_after(a, run, a.diagonal.data());
+    const auto before = sum_before(a, run, no_heads), after = sum_after(a, run, no_heads);
     for (std::ptrdiff_t i = 0; i < run.count; ++i)
       result(run.first + i, before.couplings(i) + after.couplings(i));
   }
@@ -176,80 +176,72 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
 
 namespace {
 
+/// The cells of a run, with all that a sweep needs of them.
+template <class T>
+struct RunCells {
+  NeighbourSum<T> before, after;
+  const float *own, *inverse_pivot;
+  const T* b;
+  T *x, *flow;
+  std::ptrdiff_t count;
+
+  RunCells(const GridLevel& level, LevelValues<T>& values, const CellRun& run)
+      : before(sum_before(level.a, run, values.x.data())),
+        after(sum_after(level.a, run, values.x.data())),
+        own(level.own.data() + run.first),
+        inverse_pivot(level.inverse_pivot.data() + run.first),
+        b(values.b.data() + run.first),
+        x(values.x.data() + run.first),
+        flow(values.flow.data() + run.first),
+        count(run.count) {}
+
+  /// b - A x
+  T residual(std::ptrdiff_t i) const {
+    return b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + after.flow(i, x[i]);
+  }
+};
+
 /// x = M^-1 b
 template <class T>
 WIDE_VECTORS void solve_roughly(const GridLevel& level, LevelValues<T>& values) {
   const CellOrder& order = level.a.order;
   for (int n = 0; n < order.runs(); ++n) {
-    const CellRun run = order.run(n);
-    const auto before = sum_before(level.a, run, values.x.data());
-    const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
-    const T* const b = values.b.data() + run.first;
-    T* const x = values.x.data() + run.first;
+    const RunCells<T> cells(level, values, order.run(n));
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i) x[i] = (b[i] + before(i)) * T(inverse_pivot[i]);
+    for (std::ptrdiff_t i = 0; i < cells.count; ++i)
+      cells.x[i] = (cells.b[i] + cells.before(i)) * T(cells.inverse_pivot[i]);
   }
   for (int n = order.runs() - 1; n >= 0; --n) {
-    const CellRun run = order.run(n);
-    const auto after = sum_after(level.a, run, values.x.data());
-    const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
-    T* const x = values.x.data() + run.first;
+    const RunCells<T> cells(level, values, order.run(n));
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < run.count; ++i) x[i] += after(i) * T(inverse_pivot[i]);
+    for (std::ptrdiff_t i = 0; i < cells.count; ++i)
+      cells.x[i] += cells.after(i) * T(cells.inverse_pivot[i]);
   }
 }
 
 /// First half of x = x + M^-1 (b - A x): (P - L) (v - x) = b - A x, with v in the place of x.
 template <class T>
-void smooth_forward(const GridLevel& level, LevelValues<T>& values, const CellRun& run) {
-  const auto before = sum_before(level.a, run, values.x.data());
-  const auto after = sum_after(level.a, run, values.x.data());
-  const float* const own = level.own.data() + run.first;
-  const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
-  const T* const b = values.b.data() + run.first;
-  T* const flow = values.flow.data() + run.first;
-  T* const x = values.x.data() + run.first;
+void smooth_forward(const RunCells<T>& cells) {
 #pragma GCC ivdep
-  for (std::ptrdiff_t i = 0; i < run.count; ++i) {
-    const T later = after.flow(i, x[i]);
-    const T residual = b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + later;
-    const T change = residual * T(inverse_pivot[i]);
-    flow[i] = later - after.couplings(i) * change;
-    x[i] += change;
+  for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
+    cells.x[i] += cells.residual(i) * T(cells.inverse_pivot[i]);
+    cells.flow[i] = cells.after.flow(i, cells.x[i]);
   }
 }
 
 /// Second half: (P - L') (new x - x) = P (v - x).
 template <class T>
-void smooth_backward(const GridLevel& level, LevelValues<T>& values, const CellRun& run) {
-  const auto after = sum_after(level.a, run, values.x.data());
-  const float* const inverse_pivot = level.inverse_pivot.data() + run.first;
-  const T* const flow = values.flow.data() + run.first;
-  T* const x = values.x.data() + run.first;
+void smooth_backward(const RunCells<T>& cells) {
 #pragma GCC ivdep
-  for (std::ptrdiff_t i = 0; i < run.count; ++i)
-    x[i] += (after.flow(i, x[i]) - flow[i]) * T(inverse_pivot[i]);
+  for (std::ptrdiff_t i = 0; i < cells.count; ++i)
+    cells.x[i] += (cells.after.flow(i, cells.x[i]) - cells.flow[i]) * T(cells.inverse_pivot[i]);
 }
 
 template <class T>
 WIDE_VECTORS void smooth(const GridLevel& level, LevelValues<T>& values) {
   const CellOrder& order = level.a.order;
-  for (int n = 0; n < order.runs(); ++n) smooth_forward(level, values, order.run(n));
-  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward(level, values, order.run(n));
-}
-
-/// b - A x, in the place of the flows, which is free after a sweep.
-template <class T>
-void find_residual(const GridLevel& level, LevelValues<T>& values, const CellRun& run) {
-  const auto before = sum_before(level.a, run, values.x.data());
-  const auto after = sum_after(level.a, run, values.x.data());
-  const float* const own = level.own.data() + run.first;
-  const T* const b = values.b.data() + run.first;
-  const T* const x = values.x.data() + run.first;
-  T* const residual = values.flow.data() + run.first;
-#pragma GCC ivdep
-  for (std::ptrdiff_t i = 0; i < run.count; ++i)
-    residual[i] = b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + after.flow(i, x[i]);
+  for (int n = 0; n < order.runs(); ++n) smooth_forward<T>({level, values, order.run(n)});
+  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward<T>({level, values, order.run(n)});
 }
 
 /// Smooths x once more; each coarse b becomes the sum of its children's residuals.
@@ -257,10 +249,19 @@ template <class T>
 WIDE_VECTORS void smooth_and_restrict(const GridLevel& fine, LevelValues<T>& values,
                                       CellArray<T>& coarse_b) {
   const CellOrder& order = fine.a.order;
-  for (int n = 0; n < order.runs(); ++n) smooth_forward(fine, values, order.run(n));
+  for (int n = 0; n < order.runs(); ++n) smooth_forward<T>({fine, values, order.run(n)});
+  // The residuals take the place of the flows, which are of no use after a sweep.
+  const auto keep_residual = [&](const CellRun& run) {
+    const RunCells<T> cells(fine, values, run);
+#pragma GCC ivdep
+    for (std::ptrdiff_t i = 0; i < cells.count; ++i) cells.flow[i] = cells.residual(i);
+  };
   pass_backward(
-      order, [&](const CellRun& run) { smooth_backward(fine, values, run); },
-      [&](const CellRun& run) { find_residual(fine, values, run); });
+      order,
+      [&](const CellRun& run) {
+        smooth_backward<T>({fine, values, run});
+      },
+      keep_residual);
   coarse_b.clear();
   const int* const parent = fine.parent.data();
   const T* const residual = values.flow.data();
@@ -268,29 +269,24 @@ WIDE_VECTORS void smooth_and_restrict(const GridLevel& fine, LevelValues<T>& val
   for (std::ptrdiff_t p = 0; p < fine.parent.size(); ++p) sum[parent[p]] += residual[p];
 }
 
-/// x = x + the parent's x, but for cells without an equation.
-template <class T>
-void interpolate(const GridLevel& fine, const CellArray<T>& coarse_x, CellArray<T>& fine_x,
-                 const CellRun& run) {
-  const float* const inverse_pivot = fine.inverse_pivot.data() + run.first;
-  const int* const parent = fine.parent.data() + run.first;
-  const T* const corrections = coarse_x.data();
-  T* const x = fine_x.data() + run.first;
-#pragma GCC ivdep
-  for (std::ptrdiff_t i = 0; i < run.count; ++i) {
-    const T correction = corrections[parent[i]];
-    x[i] += inverse_pivot[i] == 0.0F ? T(0) : correction;
-  }
-}
-
+/// Each x takes its parent's correction, and is smoothed.
 template <class T>
 WIDE_VECTORS void interpolate_and_smooth(const GridLevel& fine, LevelValues<T>& values,
                                          const CellArray<T>& coarse_x) {
   const CellOrder& order = fine.a.order;
-  pass_forward(
-      order, [&](const CellRun& run) { interpolate(fine, coarse_x, values.x, run); },
-      [&](const CellRun& run) { smooth_forward(fine, values, run); });
-  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward(fine, values, order.run(n));
+  const T* const corrections = coarse_x.data();
+  const auto correct = [&](const CellRun& run) {
+    const RunCells<T> cells(fine, values, run);
+    const int* const parent = fine.parent.data() + run.first;
+#pragma GCC ivdep
+    for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
+      const T correction = corrections[parent[i]];
+      // A cell without an equation must stay 0.
+      cells.x[i] += cells.inverse_pivot[i] == 0.0F ? T(0) : correction;
+    }
+  };
+  pass_forward(order, correct, [&](const CellRun& run) { smooth_forward<T>({fine, values, run}); });
+  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward<T>({fine, values, order.run(n)});
 }
 
 /// One multigrid cycle from x = 0: smooths twice, then takes corrections from the coarser grid and
@@ -347,13 +343,13 @@ WIDE_VECTORS double reduce_residual(Multigrid& mg, double alpha) {
 /// Conjugate gradients with a multigrid cycle as M^-1: z = M^-1 r, p = z + beta p, x = x + alpha p.
 template <class T>
 std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
-  // An iteration has two cycles, each with a step of its own; on a single grid, one.
+  // An iteration is two cycles, each with a step of its own, or a single sweep on a single grid.
   const int steps = mg.levels.size() > 1 ? 2 : 1;
   const CellArray<T>& z = std::get<LevelValues<T>>(mg.levels.front().values).x;
   double zr = 0.0, alpha = 0.0, norm = reduce_residual<T>(mg, alpha);
   std::vector<double> norms{norm};
   // The first step is due whatever the tolerance, unless nothing is left to solve.
-  for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n < steps * limit); ++n) {
+  for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n / steps < limit); ++n) {
     cycle<T>(mg.levels, 0, 1);
     const double old_zr = std::exchange(zr, dot(z, mg.residual));
     if (zr == 0.0) break;  // the residual is too small for single precision
@@ -374,19 +370,12 @@ double residual_norm(const Multigrid& mg) { return std::sqrt(dot(mg.residual, mg
 
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
   mg.correction.clear();
-  mg.direction.clear();
   return mg.double_precision ? search<double>(mg, tolerance, limit)
                              : search<float>(mg, tolerance, limit);
 }
 
-Extreme largest_correction(const Multigrid& mg) {
-  const CellOrder& order = mg.levels.front().a.order;
-  LargestOfRuns largest;
-  for (int n = 0; n < order.runs(); ++n) {
-    const CellRun run = order.run(n);
-    largest.offer(run, largest_magnitude(mg.correction.data() + run.first, run.count));
-  }
-  return largest.find(order, mg.correction.data());
+std::optional<Extreme> largest_correction(const Multigrid& mg) {
+  return largest_of(mg.levels.front().a.order, mg.correction);
 }
 
 double hidden_residual(const Multigrid& mg, double largest_correction) {
@@ -400,7 +389,5 @@ void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {
 }
 
 int first_not_finite(const Multigrid& mg) {
-  const CellOrder& order = mg.levels.front().a.order;
-  const int cell = first_not_finite(order, mg.residual);
-  return cell != 0 ? cell : first_not_finite(order, mg.correction);
+  return first_not_finite(mg.levels.front().a.order, mg.residual, mg.correction);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -67,7 +68,8 @@ double residual_norm(const Multigrid& mg);
 /// each iteration.
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit);
 
-Extreme largest_correction(const Multigrid& mg);
+/// The largest correction, or nothing when one of them is no number.
+std::optional<Extreme> largest_correction(const Multigrid& mg);
 /// How large a residual the rounding of a correction can hide: nothing in a sound model, everything
 /// where no heads solve the equations and the corrections grow without bounds.
 double hidden_residual(const Multigrid& mg, double largest_correction);

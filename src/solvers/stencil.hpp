@@ -54,7 +54,8 @@ class CellOrder {
   /// The cell's place; column, row and layer count from 0.
   std::ptrdiff_t place(int column, int row, int layer) const {
     const GridShape at = seen(column, row, layer);
-    return diagonals_[std::size_t(at[along_] + at[across_])].place(at[stacked_], at[across_]);
+    return diagonals_[std::size_t(at[along_]) + std::size_t(at[across_])].place(at[stacked_],
+                                                                                at[across_]);
   }
   /// The number of the cell at this place, counted from 1 row by row as everywhere else.
   int cell_number(std::ptrdiff_t place) const;
