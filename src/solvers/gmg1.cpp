@@ -90,9 +90,13 @@ void list_settings(const GMGDATA& gmg) {
       " NO COARSENING"};
   put_line(unit, COARSENINGS[gmg.ISC]);
   rule();
+}
+
+void list_memory(const GMGDATA& gmg) {
+  const int unit = gmg.output_unit();
   put_line(unit, " ", integer(static_cast<long long>(bytes_of(gmg.solver) / 1000000), 4),
            " MEGABYTES OF MEMORY ALLOCATED BY GMG");
-  rule();
+  put_line(unit, " ", dashes(49));
   put_line(unit);
 }
 
@@ -103,9 +107,10 @@ void GMG1ALG(int GRIDNUM) {
   GMGDATA& gmg = create<GMGDATA>(GRIDNUM);
   read_input(gmg, grid.unit_of(GMG));
   if (gmg.IHCHGUNIT > 0) text_output(gmg.IHCHGUNIT);  // stops unless the name file opens it
+  list_settings(gmg);  // first, so that the listing shows whose memory is not enough
   gmg.solver =
       create_multigrid({grid.NCOLS, grid.NROWS, grid.NLAYS}, gmg.ISM, gmg.ISC, double(gmg.RELAX));
-  list_settings(gmg);
+  list_memory(gmg);
 }
 
 namespace {

@@ -248,6 +248,7 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
       list_line();
       list_line(" CONJUGATE-GRADIENT METHOD FAILED.");
       list_line(" SET MXITER GREATER THAN ONE AND TRY AGAIN.  STOP EXECUTION");
+      list_line(" LARGEST RESIDUAL IN ", cell_text(grid, residual.cell));
       return SolverResult::failed;
     }
     alpha = p.curvature != 0.0 ? zr / p.curvature : 1.0;
