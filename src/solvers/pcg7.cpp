@@ -341,6 +341,7 @@ void report_step(const PCGDATA& pcg, const GRIDDATA& grid, int KITERNO, int KSTE
 SolverResult PCG7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   PCGDATA& pcg = select<PCGDATA>(GRIDNUM);
+  if (std::exchange(pcg.reported, false)) pcg.history.clear();
 
   eliminate_cells(grid, assemble(grid, pcg.matrix, pcg.residual));
   if (pcg.PRECOND == polynomial)
@@ -353,7 +354,7 @@ SolverResult PCG7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   const bool converged = result == SolverResult::converged;
   if (result != SolverResult::failed && (converged || KITERNO == pcg.MXITER)) {
     report_step(pcg, grid, KITERNO, KSTEP, KPERIOD, converged);
-    pcg.history.clear();
+    pcg.reported = true;
   }
   return result;
 }

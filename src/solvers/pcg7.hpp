@@ -29,12 +29,13 @@ struct PCGDATA {
 
   double polynomial_bound = 0;  ///< of the scaled matrix's eigenvalues
 
-  /// One inner iteration since the last report.
+  /// One inner iteration.
   struct Iteration {
     Extreme change, residual;
     bool first;  ///< of its call
   };
-  std::vector<Iteration> history;
+  std::vector<Iteration> history;  ///< of the time step, up to its report
+  bool reported = false;           ///< the next call begins a new history
 };
 
 void PCG7AR(int GRIDNUM);
