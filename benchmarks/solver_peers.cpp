@@ -1,7 +1,8 @@
-// The multigrid solver beside the libraries that an engineer would reach for otherwise: conjugate
-// gradients of hypre with its three multigrid methods, and of Eigen with incomplete Cholesky. All
-// solve the same model on one thread until the norm of the residual is 0.01. This program's time
-// holds everything, from the conductances to the heads; the peers get their matrix for nothing.
+// The program's conjugate-gradient solvers beside the libraries that an engineer would reach for
+// otherwise: hypre with its three multigrid methods, and Eigen with incomplete Cholesky. All solve
+// the same linear model once, on one thread, until the norm of the residual is 0.01. The program's
+// time holds everything, from the conductances to the heads; the peers get their matrix for
+// nothing.
 #include <HYPRE.h>
 #include <HYPRE_parcsr_ls.h>
 #include <HYPRE_struct_ls.h>
@@ -16,6 +17,7 @@
 
 #include "solver_model.hpp"
 #include "solvers/gmg1.hpp"
+#include "solvers/pcg7.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -34,8 +36,10 @@ struct Figures {
 };
 
 void print(const char* name, const Figures& time, const Figures& ours) {
-  std::printf("  %-36s %8.2f s = %6.2f + %6.2f, %5d iterations, %6.1f times ours\n", name,
-              time.total(), time.set_up, time.solve, time.iterations, time.total() / ours.total());
+  std::printf("  %-36s %8.2f s = %6.2f + %6.2f, %6.1f times GMG", name, time.total(), time.set_up,
+              time.solve, time.total() / ours.total());
+  if (time.iterations > 0) std::printf(", %d iterations", time.iterations);
+  std::printf("\n");
   std::fflush(stdout);
 }
 
@@ -70,19 +74,25 @@ struct Equations {
   }
 };
 
-/// From the conductances to the heads, as a time step calls it.
-Figures run_gmg(GRIDDATA& grid, const char* input) {
+/// From the conductances to the heads, as a time step calls the solver.
+Figures run_solver(FileType type, const char* input, void (*read)(int),
+                   SolverResult (*solve)(int, int, int, int)) {
   Figures figures;
+  give_input(current<GRIDDATA>(), type, input);
   const double start = now();
-  give_input(grid, GMG, input);
-  GMG1ALG(1);
+  read(1);
   figures.set_up = now() - start;
   SolverResult result = SolverResult::iterate;
   for (int KITERNO = 1; result == SolverResult::iterate; ++KITERNO)
-    result = GMG1AP(KITERNO, 1, 1, 1);
+    result = solve(KITERNO, 1, 1, 1);
   figures.solve = now() - start - figures.set_up;
-  figures.iterations = current<GMGDATA>().ITERSTEP;
+  return figures;
+}
+
+Figures run_gmg(const char* input) {
   release<GMGDATA>(1);
+  Figures figures = run_solver(GMG, input, GMG1ALG, GMG1AP);
+  figures.iterations = current<GMGDATA>().ITERSTEP;
   return figures;
 }
 
@@ -285,11 +295,20 @@ Figures best(Run&& run) {
 void compare(int side, int layers, bool slow_peers) {
   std::printf("%d x %d x %d cells\n", side, side, layers);
   const auto gmg = [&](const char* input) {
-    return best([&] { return run_gmg(create_solver_model(side, side, layers), input); });
+    return best([&] {
+      create_solver_model(side, side, layers);
+      return run_gmg(input);
+    });
   };
-  const Figures ours = gmg("0.01 100 0.001 50\n1 0 0\n0 0");
+  const Figures ours = gmg("0.01 100 0.001 1\n1 0 0\n0 0");
   print("GMG", ours, ours);
-  print("GMG with Gauss-Seidel", gmg("0.01 100 0.001 50\n1 0 0\n1 0"), ours);
+  print("GMG, with a second call to confirm", gmg("0.01 100 0.001 50\n1 0 0\n0 0"), ours);
+  print("GMG with Gauss-Seidel", gmg("0.01 100 0.001 1\n1 0 0\n1 0"), ours);
+  release<GMGDATA>(1);
+  create_solver_model(side, side, layers);
+  // Its criterion is the largest residual, not the norm.
+  print("PCG", run_solver(PCG, "50 3000 1\n0.001 0.0001 0.99 0 1 2 1", PCG7AR, PCG7AP), ours);
+  release<PCGDATA>(1);
   const Equations equations(create_solver_model(side, side, layers));
   print("hypre PFMG", best([&] { return StructSystem(equations).solve(PFMG); }), ours);
   print("hypre SMG", best([&] { return StructSystem(equations).solve(SMG); }), ours);
