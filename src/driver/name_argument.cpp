@@ -23,7 +23,7 @@ std::string ask_for_name() {
     const std::string reply = read_console_line();
     InputLine line;
     line.text = reply;
-    const std::string name = next_word(line);
+    std::string name = next_word(line);
     if (!trimmed(name).empty()) return name;
   }
 }
@@ -36,9 +36,9 @@ bool is_file(const std::string& name) {
 }  // namespace
 
 std::string GWF2NAMEARG(const std::string& argument) {
-  const std::string name(trimmed(trimmed(argument).empty() ? ask_for_name() : argument));
+  std::string name(trimmed(trimmed(argument).empty() ? ask_for_name() : argument));
   if (is_file(name)) return name;
-  const std::string extended = name + ".nam";
+  std::string extended = name + ".nam";
   if (is_file(extended)) return extended;
   UHALT("Can't find name file " + name + " or " + extended);
 }

@@ -55,7 +55,7 @@ template <class T>
 void read_save_format(InputLine& line, std::string& format, int& label, const char* will_be,
                       const char* labeled) {
   format = next_word(line).substr(0, FORMAT_WIDTH);
-  FormatText<T>{format};  // refuses a text that could never write a value
+  const FormatText<T> checked(format);  // refuses a text that could never write a value
   list_line(" ", will_be, " WILL BE SAVED WITH FORMAT: ", text(format, FORMAT_WIDTH));
   if (next_upper_word(line) != "LABEL") return;
   label = 1;
