@@ -22,11 +22,7 @@ void create_grid() {
   grid.NROWS = ROWS;
   grid.NCOLS = COLUMNS;
   grid.IFREEFMT = 1;
-  grid.IBOUND.allocate(COLUMNS, ROWS, LAYERS);
-  grid.HNEW.allocate(COLUMNS, ROWS, LAYERS);
-  grid.CELLDIAG.allocate(COLUMNS, ROWS, LAYERS);
-  grid.CELLRHS.allocate(COLUMNS, ROWS, LAYERS);
-  grid.BUFF.allocate(COLUMNS, ROWS, LAYERS);
+  allocate_cells(grid);
   std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
   std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
   create<BASDATA>(1).ICBCFL = 2;

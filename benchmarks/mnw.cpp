@@ -24,18 +24,14 @@ void create_grid() {
   grid.NROWS = ROWS;
   grid.NCOLS = COLUMNS;
   grid.NSTEPS.allocate(1);
-  for (Array3<float>* cells : {&grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT, &grid.CELLDIAG,
-                               &grid.CELLRHS, &grid.BUFF, &grid.STRT, &grid.HPREV})
-    cells->allocate(COLUMNS, ROWS, LAYERS);
-  grid.IBOUND.allocate(COLUMNS, ROWS, LAYERS);
-  grid.HNEW.allocate(COLUMNS, ROWS, LAYERS);
+  allocate_cells(grid);
   grid.BOTELEV.allocate(COLUMNS, ROWS, Range(0, LAYERS));
   grid.DELR.allocate(COLUMNS);
   grid.DELC.allocate(ROWS);
   grid.LAYBOTIDX.allocate(LAYERS);
-  grid.LAYTHEAD.allocate(LAYERS);
   for (int k = 1; k <= LAYERS; ++k) {
     grid.LAYBOTIDX(k) = k;
+    grid.LAYTHEAD(k) = 0;
     std::fill(grid.bottom(k).begin(), grid.bottom(k).end(), float(-10 * k));
   }
   std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);

@@ -13,6 +13,12 @@ void print_option(int option, std::string_view connection) {
   list_line(" OPTION ", integer(option), " -- ", connection, cells[option - 1]);
 }
 
+void print_option(int option, std::string_view connection, int budget_unit) {
+  print_option(option, connection);
+  if (budget_unit > 0)
+    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(budget_unit, 4));
+}
+
 void read_areal_parameters(const ArealRates& rates, int count, int input_unit) {
   list_line();
   list_line();

@@ -11,6 +11,8 @@
 enum ArealOption : int { top_layer = 1, given_layer, highest_active };
 /// Prints the option; `connection` begins as "RECHARGE TO".
 void print_option(int option, std::string_view connection);
+/// The same, and the unit that the cell-by-cell flows go to, if any.
+void print_option(int option, std::string_view connection, int budget_unit);
 
 /// An array of a package's file, as the listing names it.
 struct ArealArray {

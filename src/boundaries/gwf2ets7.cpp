@@ -29,9 +29,7 @@ void read_options(InputLine line, ETSDATA& ets) {
   ets.ETSNSEG = next_package_integer(line);
   if (ets.ETSOPT != top_layer && ets.ETSOPT != given_layer)
     bad_input(line, "ILLEGAL ET OPTION CODE. SIMULATION ABORTING");
-  print_option(ets.ETSOPT, "EVAPOTRANSPIRATION FROM");
-  if (ets.ETSCBUNIT > 0)
-    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(ets.ETSCBUNIT, 4));
+  print_option(ets.ETSOPT, "EVAPOTRANSPIRATION FROM", ets.ETSCBUNIT);
   print_array_parameter_count(ets.ETSNPAR);
   if (ets.ETSNSEG < 1) {
     list_line(" ERROR: EVAPOTRANSPIRATION RATE FUNCTION MUST CONTAIN AT");

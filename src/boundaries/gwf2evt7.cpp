@@ -44,9 +44,7 @@ void GWF2EVT7AR(int GRIDNUM) {
   if (evt.NEVTOP < top_layer || evt.NEVTOP > highest_active)
     bad_input(line, "ILLEGAL ET OPTION CODE (NEVTOP = " + std::string(integer(evt.NEVTOP, 5)) +
                         ") -- SIMULATION ABORTING");
-  print_option(evt.NEVTOP, "EVAPOTRANSPIRATION FROM");
-  if (evt.EVTCBUNIT > 0)
-    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(evt.EVTCBUNIT, 4));
+  print_option(evt.NEVTOP, "EVAPOTRANSPIRATION FROM", evt.EVTCBUNIT);
   evt.EVTR.allocate(grid.NCOLS, grid.NROWS);
   evt.EXDP.allocate(grid.NCOLS, grid.NROWS);
   evt.SURF.allocate(grid.NCOLS, grid.NROWS);

@@ -37,9 +37,7 @@ void GWF2RCH7AR(int GRIDNUM) {
   if (rch.NRCHOP < top_layer || rch.NRCHOP > highest_active)
     bad_input(line, "ILLEGAL RECHARGE OPTION CODE (NRCHOP = " +
                         std::string(integer(rch.NRCHOP, 5)) + ") -- SIMULATION ABORTING");
-  print_option(rch.NRCHOP, "RECHARGE TO");
-  if (rch.RCHCBUNIT > 0)
-    list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(rch.RCHCBUNIT, 4));
+  print_option(rch.NRCHOP, "RECHARGE TO", rch.RCHCBUNIT);
   rch.RECH.allocate(grid.NCOLS, grid.NROWS);
   rch.IRCH = top_layers(grid);
   read_areal_parameters(RATES, rch.RCHNPAR, unit);

@@ -173,8 +173,7 @@ int share_iteration_limit() {
 
 /// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
 /// and a solver there is nothing to solve, and the heads stay.
-bool iterate(int KSTEP, int KPERIOD) {
-  const int MXITER = share_iteration_limit();
+bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   if (MXITER == 0) return true;
   for (int KITERNO = 1; KITERNO <= MXITER; ++KITERNO) {
     formulate(KITERNO, KSTEP, KPERIOD);
@@ -226,11 +225,12 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
 /// Runs all periods, or up to the first time step that does not converge.
 bool run_periods() {
   const GRIDDATA& grid = current<GRIDDATA>();
+  const int MXITER = share_iteration_limit();
   for (int KPERIOD = 1; KPERIOD <= grid.NPER; ++KPERIOD) {
     start_period(KPERIOD);
     for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
       start_step(KSTEP, KPERIOD);
-      const bool converged = iterate(KSTEP, KPERIOD);
+      const bool converged = iterate(KSTEP, KPERIOD, MXITER);
       finish_step(KSTEP, KPERIOD, converged);
       if (!converged) return false;
     }

@@ -22,10 +22,7 @@ class MultiNodeWellInput : public Workbench {
     grid.FILEUNITS[std::size_t(MNW1)] = 20;
     grid.DELR.allocate(6);
     grid.DELC.allocate(5);
-    grid.IBOUND.allocate(6, 5, 4);
-    grid.HNEW.allocate(6, 5, 4);
-    for (Array3<float>* cells : {&grid.STRT, &grid.HPREV, &grid.CONDROW, &grid.CONDCOL})
-      cells->allocate(6, 5, 4);
+    allocate_cells(grid);
     create<FLOWDATA>(1).layers.resize(4);
     std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
     std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
