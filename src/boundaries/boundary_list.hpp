@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/parameters.hpp"
@@ -82,19 +83,8 @@ void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_val
 
 // --- Flow ---
 
-/// What an entry adds to its cell's equation: the flow inflow - conductance x head into the cell.
-struct BoundaryTerm {
-  float conductance = 0;
-  float inflow = 0;
-
-  double flow(double head) const { return double(inflow) - double(conductance) * head; }
-};
+/// What an entry adds to its cell's equation.
 using TermOfEntry = BoundaryTerm (*)(const float* values, double head);
-
-inline void add_term(GRIDDATA& grid, int cell, const BoundaryTerm& term) {
-  grid.CELLRHS.flat()(cell) -= term.inflow;
-  if (term.conductance != 0) grid.CELLDIAG.flat()(cell) -= term.conductance;
-}
 
 template <TermOfEntry term_of>
 void formulate_list(const BoundaryList& list) {

@@ -9,8 +9,8 @@ struct DRNDATA {
 
 /// Values of a drain: its elevation and its conductance.
 inline BoundaryTerm drain_term(const float* drain, double head) {
-  const float elevation = drain[0], conductance = drain[1];
-  if (head <= double(elevation)) return {};
+  const double elevation = double(drain[0]), conductance = double(drain[1]);
+  if (head <= elevation) return {};
   return {conductance, conductance * elevation};
 }
 

@@ -18,7 +18,10 @@ bool take_return_flow(DRTDATA& drt, InputLine& line) {
 
 /// The values about an entry's recipient: layer, row, column and proportion.
 float* recipient_of(BoundaryList& list, int entry) { return &list.entries(6, entry); }
-float proportion(const BoundaryList& list, int entry) { return list.entries(9, entry); }
+/// What it gets of the flow from the drain.
+double returned_flow(const BoundaryList& list, int entry, double drain_flow) {
+  return double(list.entries(9, entry)) * (0 - drain_flow);
+}
 
 void check_recipient(const float* recipient, int entry) {
   const GRIDDATA& grid = current<GRIDDATA>();
@@ -120,8 +123,7 @@ void GWF2DRT7FORM(int GRIDNUM) {
     add_term(grid, cell, drain);
     if (recipient == 0 || IBOUND(recipient) <= 0) continue;
     // The recipient gets what the drain takes at its current head.
-    const float depth = float(head) - list.values(l)[0];
-    add_term(grid, recipient, {0, proportion(list, l) * drain.conductance * depth});
+    add_term(grid, recipient, {0, returned_flow(list, l, drain.flow(head))});
   }
 }
 
@@ -135,20 +137,20 @@ void GWF2DRT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l), recipient = drt.recipients(l);
     double flow = 0;
-    float returned = 0;
+    double returned = 0;
     if (IBOUND(cell) > 0) {
       const double head = grid.HNEW.flat()(cell);
       flow = drain_term(list.values(l), head).flow(head);
       list_entry_flow(report, RETURN_DRAINS, l, cell, flow);
       report.add_outflow(cell, flow);
       if (recipient != 0 && IBOUND(recipient) > 0) {
-        returned = float(double(proportion(list, l)) * (0 - flow));
-        list_entry_flow(report, RETURN_DRAINS, l, recipient, double(returned), " RETURN:  LAYER ");
-        report.add(recipient, double(returned));
+        returned = returned_flow(list, l, flow);
+        list_entry_flow(report, RETURN_DRAINS, l, recipient, returned, " RETURN:  LAYER ");
+        report.add(recipient, returned);
       }
     }
     report.add_entry(cell, flow, list.auxiliary_values(l));
-    if (recipient != 0) report.add_entry(recipient, double(returned), list.auxiliary_values(l));
+    if (recipient != 0) report.add_entry(recipient, returned, list.auxiliary_values(l));
   }
   if (list.NACTIVE > 0) report.save_array();
   report.book();

@@ -53,22 +53,22 @@ void read_intersections(ETSDATA& ets, int flag, int unit) {
 
 /// Where two lines meet, as parts of the extinction depth and of the full rate.
 struct Intersection {
-  double depth;
-  float rate;
+  double depth, rate;
 };
 
 Intersection end_of_segment(const ETSDATA& ets, int segment, int column) {
   if (segment == ets.ETSNSEG) return {1, 0};
   const std::ptrdiff_t place = (segment - 1) * ets.ETSR.size() + column - 1;
-  return {double(ets.PXDP.data()[place]), ets.PETM.data()[place]};
+  return {double(ets.PXDP.data()[place]), double(ets.PETM.data()[place])};
 }
 
-FlowLine flow_of_column(const ETSDATA& ets, int column, double head) {
+BoundaryTerm term_of_column(const ETSDATA& ets, int column, double head) {
   const int i = column - 1;
-  const float rate = ets.ETSR.data()[i], surface = ets.ETSS.data()[i], depth = ets.ETSX.data()[i];
-  const double below = double(surface) - head, extinction = double(depth);
+  const double rate = double(ets.ETSR.data()[i]), surface = double(ets.ETSS.data()[i]),
+               extinction = double(ets.ETSX.data()[i]);
+  const double below = surface - head;
   if (ets.ETSNSEG == 1 || below <= 0 || below >= extinction)
-    return evapotranspiration(rate, surface, depth, head);
+    return evapotranspiration(rate, surface, extinction, head);
 
   // The last segment ends at the extinction depth, so one of them holds the head.
   Intersection top{0, 1}, bottom = end_of_segment(ets, 1, column);
@@ -76,10 +76,9 @@ FlowLine flow_of_column(const ETSDATA& ets, int column, double head) {
     top = bottom;
     bottom = end_of_segment(ets, segment, column);
   }
-  const float fall = (top.rate - bottom.rate) * rate, rate_at_top = top.rate * rate;
-  const auto slope = float(-double(fall) / ((bottom.depth - top.depth) * extinction));
-  const double head_at_top = double(surface) - top.depth * extinction;
-  return {slope, -float(double(slope) * head_at_top + double(rate_at_top))};
+  const double slope = (top.rate - bottom.rate) * rate / ((bottom.depth - top.depth) * extinction);
+  const double head_at_top = surface - top.depth * extinction;
+  return {slope, slope * head_at_top - top.rate * rate};
 }
 
 }  // namespace
@@ -120,7 +119,7 @@ void GWF2ETS7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const ETSDATA& ets = select<ETSDATA>(GRIDNUM);
   add_evapotranspiration(grid, ets.IETS, [&ets](int column, double head) {
-    return flow_of_column(ets, column, head);
+    return term_of_column(ets, column, head);
   });
 }
 
@@ -129,6 +128,6 @@ void GWF2ETS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const ETSDATA& ets = select<ETSDATA>(GRIDNUM);
   FlowReport report("     ET SEGMENTS", ets.ETSCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, ets.IETS, ets.ETSOPT, [&ets](int column, double head) {
-    return flow_of_column(ets, column, head);
+    return term_of_column(ets, column, head);
   });
 }

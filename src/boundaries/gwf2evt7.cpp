@@ -23,9 +23,10 @@ void choose_cells(const GRIDDATA& grid, EVTDATA& evt) {
   if (evt.NEVTOP == highest_active) find_highest_cells(grid, evt.IEVT, true);
 }
 
-FlowLine flow_of_column(const EVTDATA& evt, int column, double head) {
+BoundaryTerm term_of_column(const EVTDATA& evt, int column, double head) {
   const int i = column - 1;
-  return evapotranspiration(evt.EVTR.data()[i], evt.SURF.data()[i], evt.EXDP.data()[i], head);
+  return evapotranspiration(double(evt.EVTR.data()[i]), double(evt.SURF.data()[i]),
+                            double(evt.EXDP.data()[i]), head);
 }
 
 }  // namespace
@@ -68,7 +69,7 @@ void GWF2EVT7FORM(int GRIDNUM) {
   EVTDATA& evt = select<EVTDATA>(GRIDNUM);
   choose_cells(grid, evt);
   add_evapotranspiration(grid, evt.IEVT, [&evt](int column, double head) {
-    return flow_of_column(evt, column, head);
+    return term_of_column(evt, column, head);
   });
 }
 
@@ -78,6 +79,6 @@ void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   choose_cells(grid, evt);
   FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, evt.IEVT, evt.NEVTOP, [&evt](int column, double head) {
-    return flow_of_column(evt, column, head);
+    return term_of_column(evt, column, head);
   });
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "boundaries/specified_head.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
@@ -317,10 +318,9 @@ void GWF2FHB7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const TimedCells& flows = select<FHBDATA>(GRIDNUM).flows;
   const View1<int> IBOUND = grid.IBOUND.flat();
-  const View1<float> CELLRHS = grid.CELLRHS.flat();
   for (int i = 1; i <= flows.cells.size(); ++i) {
     const int cell = flows.cells(i).number;
-    if (IBOUND(cell) > 0) CELLRHS(cell) -= flows.values(i, 1);
+    if (IBOUND(cell) > 0) add_term(grid, cell, {0, double(flows.values(i, 1))});
   }
 }
 

@@ -9,7 +9,7 @@ struct GHBDATA {
 
 /// Values of a boundary: its head and its conductance.
 inline BoundaryTerm general_head_term(const float* boundary, double) {
-  const float head = boundary[0], conductance = boundary[1];
+  const double head = double(boundary[0]), conductance = double(boundary[1]);
   return {conductance, conductance * head};
 }
 

@@ -69,7 +69,7 @@ struct MNWDATA {
   int IMNWCB = 0;       ///< unit of the cell-by-cell records; negative: nodes are listed instead
   int MNWREFSP = 1;     ///< the last stress period that renews the reference heads
   int MNWNOPRT = 0;     ///< not 0: the node table is not printed
-  int MNWITMAX = 9999;  ///< from this outer iteration on every rate is held
+  int MNWITMAX = 9999;  ///< from this outer iteration on no equation holds a well's level
   double PLOSS = 0;     ///< exponent of the well loss
   double HREFMAX = 0;   ///< largest size of a reference head
   std::string MNWPREFIX = "OUTput_MNW";  ///< of the file names of the time series

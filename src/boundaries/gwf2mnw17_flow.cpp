@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "boundaries/gwf2mnw17.hpp"
+#include "utilities/boundary_term.hpp"
 
 namespace {
 
@@ -13,12 +14,12 @@ constexpr double TWO_PI = 6.283185307179586;
 double head_per_rate(const GRIDDATA& grid, const Cell& cell) {
   const auto [k, r, c] = cell;
   if (grid.IBOUND(c, r, k) < 0) return 0;
-  float sum = grid.CONDROW(c, r, k) + grid.CONDCOL(c, r, k) + grid.CONDVERT(c, r, k);
-  if (c > 1) sum += grid.CONDROW(c - 1, r, k);
-  if (r > 1) sum += grid.CONDCOL(c, r - 1, k);
-  if (k > 1) sum += grid.CONDVERT(c, r, k - 1);
+  double sum = double(grid.CONDROW(c, r, k) + grid.CONDCOL(c, r, k) + grid.CONDVERT(c, r, k));
+  if (c > 1) sum += double(grid.CONDROW(c - 1, r, k));
+  if (r > 1) sum += double(grid.CONDCOL(c, r - 1, k));
+  if (k > 1) sum += double(grid.CONDVERT(c, r, k - 1));
   sum -= grid.CELLDIAG(c, r, k);
-  return sum > 0 ? 1 / double(sum) : 0;
+  return sum > 0 ? 1 / sum : 0;
 }
 
 /// The well loss as a resistance, which grows with the rate.
@@ -86,26 +87,15 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well, int
   return limited;
 }
 
-/// A node at a fixed level gives its cell the rate CL - C x head. The cell equations hold both
-/// terms in single precision.
-struct LevelTerms {
-  float C, CL;
-  LevelTerms(const WellNode& node, double level)
-      : C(float(node.conductance)), CL(float(node.conductance * level)) {}
-  double rate_at(double head) const { return double(CL) - double(C) * head; }
-};
+/// What a node gives its cell: its rate, or what follows from the well's level.
+BoundaryTerm node_term(const WellNode& node, const MultiNodeWell& well) {
+  if (!well.fixed_level) return {0, node.rate};
+  return {node.conductance, node.conductance * well.level};
+}
 
 void add_to_equations(const MNWDATA& mnw, GRIDDATA& grid, const MultiNodeWell& well) {
-  for (const WellNode& node : mnw.nodes_of(well)) {
-    if (grid.IBOUND.flat()(node.cell) <= 0) continue;
-    if (well.fixed_level) {
-      const LevelTerms terms(node, well.level);
-      grid.CELLDIAG.flat()(node.cell) -= terms.C;
-      grid.CELLRHS.flat()(node.cell) -= terms.CL;
-    } else {
-      grid.CELLRHS.flat()(node.cell) -= float(node.rate);
-    }
-  }
+  for (const WellNode& node : mnw.nodes_of(well))
+    if (grid.IBOUND.flat()(node.cell) > 0) add_term(grid, node.cell, node_term(node, well));
 }
 
 }  // namespace
@@ -166,17 +156,20 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
     take_solved_heads(mnw, grid, well);
+    const bool has_several_nodes = well.first < well.last;
+    // At first several nodes share the rate by their conductances alone: the best guess where no
+    // iteration follows that could correct how much their cells give way.
+    const bool gives_way = KITERNO > 1 || !has_several_nodes;
     for (WellNode& node : mnw.nodes_of(well)) {
-      if (KITERNO == 1) node.head_per_rate = head_per_rate(grid, grid.cell_at(node.cell));
+      if (KITERNO <= 2)
+        node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
       node.rest_head = grid.HNEW.flat()(node.cell) - node.head_per_rate * node.rate;
     }
-    const bool follows_heads = KITERNO < mnw.MNWITMAX;  // later the nodes keep their rates
-    const bool limited =
-        (follows_heads || KITERNO == 1) && estimate_rates(mnw, grid, well, KITERNO);
+    const bool limited = estimate_rates(mnw, grid, well, KITERNO);
     // At its limit a well stands at that level. Otherwise it has its rate; but how several nodes
     // share it depends on their heads, and strong wells would swing. So they take turns.
-    const bool takes_turns = well.first < well.last && KITERNO % 2 == 0;
-    well.fixed_level = follows_heads && KITERNO > 1 && (limited || takes_turns);
+    const bool takes_turns = has_several_nodes && KITERNO % 2 == 0;
+    well.fixed_level = KITERNO > 1 && KITERNO < mnw.MNWITMAX && (limited || takes_turns);
     add_to_equations(mnw, grid, well);
   }
 }
@@ -189,7 +182,7 @@ void take_solved_heads(const MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& 
       node.rate = 0;
       continue;
     }
-    if (well.fixed_level) node.rate = LevelTerms(node, well.level).rate_at(head);
+    node.rate = node_term(node, well).flow(head);
     C += node.conductance;
     CL += node.conductance * head + node.rate;
   }

@@ -222,7 +222,7 @@ bool read_output_file(MNWDATA& mnw, const GRIDDATA& grid) {
 void renew_reference_heads(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int KPERIOD) {
   mnw.HREFMAX = 0;
   for (std::ptrdiff_t n = 0; n < grid.HNEW.size(); ++n) {
-    const double head = KPERIOD == 1 ? grid.HNEW.data()[n] : double(grid.HPREV.data()[n]);
+    const double head = KPERIOD == 1 ? grid.HNEW.data()[n] : grid.HPREV.data()[n];
     const bool known = float(head) != bas.HDRYCELL && float(head) != bas.HNOFLO;
     mnw.MNWREFHD.data()[n] = known ? head : double(grid.STRT.data()[n]);
     mnw.HREFMAX = std::max(mnw.HREFMAX, std::fabs(head));

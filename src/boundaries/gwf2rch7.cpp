@@ -56,9 +56,10 @@ void GWF2RCH7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   RCHDATA& rch = select<RCHDATA>(GRIDNUM);
   choose_cells(grid, rch);
-  const View1<float> CELLRHS = grid.CELLRHS.flat(), RECH = rch.RECH.flat();
+  const View1<double> CELLRHS = grid.CELLRHS.flat();
+  const View1<float> RECH = rch.RECH.flat();
   for_each_active_column(grid, rch.IRCH,
-                         [&](int column, int cell) { CELLRHS(cell) -= RECH(column); });
+                         [&](int column, int cell) { CELLRHS(cell) -= double(RECH(column)); });
 }
 
 void GWF2RCH7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

@@ -7,6 +7,7 @@
 
 #include "boundaries/areal.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -157,7 +158,7 @@ void print_conditions(const GRIDDATA& grid, const RESDATA& res, int KSTEP, int K
   }
 }
 
-/// Calls action(cell, conductance, bottom, stage) for each cell that a reservoir floods.
+/// Calls action(cell, term) for each cell that a reservoir floods.
 template <class Action>
 void for_each_flooded_cell(const GRIDDATA& grid, RESDATA& res, Action action) {
   if (res.RESOPT == highest_active) find_highest_cells(grid, res.RESLAY, false);
@@ -166,7 +167,8 @@ void for_each_flooded_cell(const GRIDDATA& grid, RESDATA& res, Action action) {
     if (reservoir < 1 || reservoir > res.NRESV) return;
     const float stage = res.RESSTAGE(reservoir);
     if (res.RESLAND.data()[i] < stage)
-      action(cell, res.RESBEDK.data()[i], res.RESBEDTHK.data()[i], stage);
+      action(cell, bed_leakage(double(res.RESBEDK.data()[i]), double(stage),
+                               double(res.RESBEDTHK.data()[i]), grid.HNEW.flat()(cell)));
   });
 }
 
@@ -218,27 +220,16 @@ void GWF2RES7AD(int KSTEP, int KPERIOD, int GRIDNUM) {
 
 void GWF2RES7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const View1<float> CELLRHS = grid.CELLRHS.flat(), CELLDIAG = grid.CELLDIAG.flat();
-  const View1<double> HNEW = grid.HNEW.flat();
   for_each_flooded_cell(grid, select<RESDATA>(GRIDNUM),
-                        [&](int cell, float conductance, float bottom, float stage) {
-                          if (float(HNEW(cell)) > bottom) {
-                            CELLRHS(cell) -= conductance * stage;
-                            CELLDIAG(cell) -= conductance;
-                          } else {
-                            CELLRHS(cell) -= conductance * (stage - bottom);
-                          }
-                        });
+                        [&](int cell, const BoundaryTerm& term) { add_term(grid, cell, term); });
 }
 
 void GWF2RES7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   RESDATA& res = select<RESDATA>(GRIDNUM);
-  const View1<double> HNEW = grid.HNEW.flat();
   FlowReport report(" RESERV. LEAKAGE", res.RESCBUNIT, KSTEP, KPERIOD, CompactForm::array);
-  for_each_flooded_cell(grid, res, [&](int cell, float conductance, float bottom, float stage) {
-    const float leakage = conductance * (stage - std::max(float(HNEW(cell)), bottom));
-    report.add(cell, double(leakage));
+  for_each_flooded_cell(grid, res, [&](int cell, const BoundaryTerm& term) {
+    report.add(cell, term.flow(grid.HNEW.flat()(cell)));
   });
   report.save_array();
   report.book();

@@ -1,5 +1,4 @@
-// Rivers exchange water with the aquifer through their beds. Once the head has fallen below the
-// bed, the seepage no longer grows.
+// Rivers exchange water with the aquifer through their beds.
 #pragma once
 
 #include "boundaries/boundary_list.hpp"
@@ -10,9 +9,8 @@ struct RIVDATA {
 
 /// Values of a river reach: its stage, the conductance of its bed and the bottom of the bed.
 inline BoundaryTerm river_term(const float* reach, double head) {
-  const float stage = reach[0], conductance = reach[1], bottom = reach[2];
-  if (head <= double(bottom)) return {0, conductance * (stage - bottom)};
-  return {conductance, conductance * stage};
+  const double stage = double(reach[0]), conductance = double(reach[1]), bottom = double(reach[2]);
+  return bed_leakage(conductance, stage, bottom, head);
 }
 
 void GWF2RIV7AR(int GRIDNUM);

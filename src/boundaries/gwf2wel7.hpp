@@ -8,7 +8,7 @@ struct WELDATA {
 };
 
 /// Values of a well: its rate, positive into the aquifer.
-inline BoundaryTerm well_term(const float* well, double) { return {0, well[0]}; }
+inline BoundaryTerm well_term(const float* well, double) { return {0, double(well[0])}; }
 
 void GWF2WEL7AR(int GRIDNUM);
 void GWF2WEL7RP(int GRIDNUM);

@@ -16,5 +16,5 @@ inline bool specify_head(GRIDDATA& grid, int cell_number) {
 /// Gives the cell its head for the whole time step.
 inline void set_head(GRIDDATA& grid, int cell_number, double head) {
   grid.HNEW.flat()(cell_number) = head;
-  grid.HPREV.flat()(cell_number) = float(head);
+  grid.HPREV.flat()(cell_number) = head;
 }

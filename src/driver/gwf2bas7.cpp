@@ -130,14 +130,13 @@ void GWF2BAS7AD(int KPERIOD, int KSTEP, int GRIDNUM) {
   if (KSTEP != 1) bas.DELT = grid.TSMULT(KPERIOD) * bas.DELT;
   bas.TOTTIME += double(bas.DELT);
   bas.PERTIME += double(bas.DELT);
-  std::transform(grid.HNEW.begin(), grid.HNEW.end(), grid.HPREV.begin(),
-                 [](double head) { return float(head); });
+  std::copy(grid.HNEW.begin(), grid.HNEW.end(), grid.HPREV.begin());
 }
 
 void GWF2BAS7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0F);
-  std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
+  std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0);
+  std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0);
 }
 
 void GWF2BAS7FREE(int GRIDNUM) {

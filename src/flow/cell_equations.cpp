@@ -8,10 +8,10 @@ struct CellRow {
   std::ptrdiff_t size;
   const int* IBOUND;
   const double* head;
-  const float* HPREV;
+  const double* HPREV;
   const float* top;
-  float* CELLDIAG;
-  float* CELLRHS;
+  double* CELLDIAG;
+  double* CELLRHS;
 };
 
 CellRow cells_of_row(GRIDDATA& grid, int layer, int row) {
@@ -25,10 +25,10 @@ CellRow cells_of_row(GRIDDATA& grid, int layer, int row) {
 }
 
 /// Storage that does not change with the head: S / DELT * (HPREV - head).
-void add_storage(const CellRow& cells, const float* storage, float per_time) {
+void add_storage(const CellRow& cells, const float* storage, double per_time) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
     const bool active = cells.IBOUND[i] > 0;
-    const float rate = storage[i] * per_time;
+    const double rate = double(storage[i]) * per_time;
     cells.CELLDIAG[i] -= active ? rate : 0;
     cells.CELLRHS[i] -= active ? rate * cells.HPREV[i] : 0;
   }
@@ -36,14 +36,14 @@ void add_storage(const CellRow& cells, const float* storage, float per_time) {
 
 /// Storage that switches at the cell's top.
 void add_storage(const CellRow& cells, const float* storage, const float* storage_below_top,
-                 float per_time) {
+                 double per_time) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
     const bool active = cells.IBOUND[i] > 0;
-    const float top = cells.top[i], full = storage[i] * per_time,
-                part = storage_below_top[i] * per_time;
-    const float before = cells.HPREV[i] > top ? full : part;
-    const float now = float(cells.head[i]) > top ? full : part;
-    const float rhs = cells.CELLRHS[i] - before * (cells.HPREV[i] - top) - now * top;
+    const double top = double(cells.top[i]), full = double(storage[i]) * per_time,
+                 part = double(storage_below_top[i]) * per_time;
+    const double before = cells.HPREV[i] > top ? full : part;
+    const double now = cells.head[i] > top ? full : part;
+    const double rhs = cells.CELLRHS[i] - before * (cells.HPREV[i] - top) - now * top;
     cells.CELLDIAG[i] -= active ? now : 0;
     cells.CELLRHS[i] = active ? rhs : cells.CELLRHS[i];
   }
@@ -51,17 +51,17 @@ void add_storage(const CellRow& cells, const float* storage, const float* storag
 
 void correct_flow_from_above(const CellRow& cells, const float* CONDVERT_above) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const float below_top = cells.top[i] - float(cells.head[i]);
+    const double below_top = double(cells.top[i]) - cells.head[i];
     const bool falls = cells.IBOUND[i] > 0 && below_top > 0;
-    cells.CELLRHS[i] += falls ? CONDVERT_above[i] * below_top : 0;
+    cells.CELLRHS[i] += falls ? double(CONDVERT_above[i]) * below_top : 0;
   }
 }
 
 void correct_flow_to_below(const CellRow& cells, const CellRow& next, const float* CONDVERT) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const float below_top = next.top[i] - float(next.head[i]);
+    const double below_top = double(next.top[i]) - next.head[i];
     const bool falls = cells.IBOUND[i] > 0 && below_top > 0;
-    cells.CELLRHS[i] -= falls ? CONDVERT[i] * below_top : 0;
+    cells.CELLRHS[i] -= falls ? double(CONDVERT[i]) * below_top : 0;
   }
 }
 
@@ -69,7 +69,7 @@ void correct_flow_to_below(const CellRow& cells, const CellRow& next, const floa
 
 void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
-  const float per_time = transient ? 1 / DELT : 0;  // a steady period may have no length
+  const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
   for (const FlowLayer& layer : flow.layers)
     for (int r = 1; r <= grid.NROWS; ++r) {
       const int k = layer.number;

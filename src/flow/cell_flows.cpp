@@ -1,7 +1,7 @@
 #include "flow/cell_flows.hpp"
 
-float flow_through(Face face, const Cell& cell, const GRIDDATA& grid, const FLOWDATA& flow,
-                   bool between_specified_heads) {
+double flow_through(Face face, const Cell& cell, const GRIDDATA& grid, const FLOWDATA& flow,
+                    bool between_specified_heads) {
   const auto [k, r, c] = cell;
   const int k2 = k + int(face == Face::lower), r2 = r + int(face == Face::front),
             c2 = c + int(face == Face::right);
@@ -17,17 +17,17 @@ float flow_through(Face face, const Cell& cell, const GRIDDATA& grid, const FLOW
   const Array3<float>& conductance = face == Face::right   ? grid.CONDROW
                                      : face == Face::front ? grid.CONDCOL
                                                            : grid.CONDVERT;
-  return float(head - next_head) * conductance(c, r, k);
+  return (head - next_head) * double(conductance(c, r, k));
 }
 
-std::array<float, 6> flows_to_neighbours(const Cell& cell, const GRIDDATA& grid,
-                                         const FLOWDATA& flow, bool between_specified_heads) {
+std::array<double, 6> flows_to_neighbours(const Cell& cell, const GRIDDATA& grid,
+                                          const FLOWDATA& flow, bool between_specified_heads) {
   const auto out = [&](Face face) {
     return flow_through(face, cell, grid, flow, between_specified_heads);
   };
   // What enters this cell from the one before leaves it with the opposite sign.
   const auto back = [&](Face face, const Cell& before) {
-    if (before.layer < 1 || before.row < 1 || before.column < 1) return 0.0F;
+    if (before.layer < 1 || before.row < 1 || before.column < 1) return 0.0;
     return -flow_through(face, before, grid, flow, between_specified_heads);
   };
   const auto [k, r, c] = cell;

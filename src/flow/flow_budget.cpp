@@ -12,25 +12,25 @@ constexpr const char* CONSTANT_HEAD = "   CONSTANT HEAD";
 
 /// Water that a cell releases in a time step: S / DELT * (HPREV - HNEW). Where storage switches at
 /// the cell's top, the fall above it counts with one value and the fall below it with the other.
-float storage_flow(const GRIDDATA& grid, const FlowLayer& layer, int c, int r, float per_time) {
+double storage_flow(const GRIDDATA& grid, const FlowLayer& layer, int c, int r, double per_time) {
   const int k = layer.number;
-  const float before = grid.HPREV(c, r, k), now = float(grid.HNEW(c, r, k));
-  const float full = layer.storage(c, r) * per_time;
-  if (layer.storage_below_top.empty()) return full * before - full * now;
-  const float top = grid.top(k)(c, r), part = layer.storage_below_top(c, r) * per_time;
-  const float S_before = before > top ? full : part, S_now = now > top ? full : part;
-  return S_before * (before - top) + S_now * top - S_now * now;
+  const double before = grid.HPREV(c, r, k), now = grid.HNEW(c, r, k);
+  const double full = double(layer.storage(c, r)) * per_time;
+  if (layer.storage_below_top.empty()) return full * (before - now);
+  const double top = double(grid.top(k)(c, r)),
+               part = double(layer.storage_below_top(c, r)) * per_time;
+  return (before > top ? full : part) * (before - top) - (now > top ? full : part) * (now - top);
 }
 
 /// The net flow from a specified head into its neighbours. The budget leaves out what flows to
 /// other specified heads.
-float specified_head_flow(const Cell& cell, const GRIDDATA& grid, const FLOWDATA& flow,
-                          bool between_specified_heads, FlowReport& report) {
+double specified_head_flow(const Cell& cell, const GRIDDATA& grid, const FLOWDATA& flow,
+                           bool between_specified_heads, FlowReport& report) {
   const auto to_active_cells = flows_to_neighbours(cell, grid, flow, false);
-  for (const float rate : to_active_cells) report.add_to_budget(double(rate));
+  for (const double rate : to_active_cells) report.add_to_budget(rate);
   const auto all =
       between_specified_heads ? flows_to_neighbours(cell, grid, flow, true) : to_active_cells;
-  return std::accumulate(all.begin(), all.end(), 0.0F);
+  return std::accumulate(all.begin(), all.end(), 0.0);
 }
 
 void list_heading(const FLOWDATA& flow, int KSTEP, int KPERIOD) {
@@ -40,7 +40,7 @@ void list_heading(const FLOWDATA& flow, int KSTEP, int KPERIOD) {
             integer(KSTEP, 3 + more));
 }
 
-void list_flow(const FLOWDATA& flow, const Cell& cell, float rate) {
+void list_flow(const FLOWDATA& flow, const Cell& cell, double rate) {
   const int more = flow.wide_listing ? 1 : 0;
   list_line(" LAYER", integer(cell.layer, 3 + more), "   ROW", integer(cell.row, 4 + 2 * more),
             "   COL", integer(cell.column, 4 + 2 * more), "   RATE", general(rate, 15 + more, 6));
@@ -51,7 +51,7 @@ void list_flow(const FLOWDATA& flow, const Cell& cell, float rate) {
 void report_storage(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  const float DELT = select<BASDATA>(GRIDNUM).DELT;
+  const double DELT = double(select<BASDATA>(GRIDNUM).DELT);
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   FlowReport report("         STORAGE", transient ? flow.budget_unit : 0, KSTEP, KPERIOD,
                     CompactForm::cells);
@@ -60,7 +60,7 @@ void report_storage(int KSTEP, int KPERIOD, int GRIDNUM) {
       for (int c = 1; c <= grid.NCOLS; ++c)
         if (grid.IBOUND(c, r, layer.number) > 0)
           report.add(grid.cell_number({layer.number, r, c}),
-                     double(storage_flow(grid, layer, c, r, 1 / DELT)));
+                     storage_flow(grid, layer, c, r, 1 / DELT));
   report.save_array();
   report.book();
 }
@@ -78,9 +78,9 @@ void report_specified_heads(int KSTEP, int KPERIOD, int GRIDNUM) {
   if (report.listed() && !cells.empty()) list_heading(flow, KSTEP, KPERIOD);
   for (const int n : cells) {
     const Cell cell = grid.cell_at(n);
-    const float rate = specified_head_flow(cell, grid, flow, between_specified_heads, report);
-    report.add_to_array(n, double(rate));
-    report.add_entry(n, double(rate));
+    const double rate = specified_head_flow(cell, grid, flow, between_specified_heads, report);
+    report.add_to_array(n, rate);
+    report.add_entry(n, rate);
     if (report.listed()) list_flow(flow, cell, rate);
   }
   report.save_array();
@@ -98,8 +98,8 @@ void report_face_flows(int KSTEP, int KPERIOD, int GRIDNUM) {
     for (int k = 1; k <= grid.NLAYS; ++k)
       for (int r = 1; r <= grid.NROWS; ++r)
         for (int c = 1; c <= grid.NCOLS; ++c)
-          report.add_to_array(
-              ++n, double(flow_through(face, {k, r, c}, grid, flow, between_specified_heads)));
+          report.add_to_array(++n,
+                              flow_through(face, {k, r, c}, grid, flow, between_specified_heads));
     report.save_array();
   };
   if (grid.NCOLS > 1) save(Face::right, "FLOW RIGHT FACE ");

@@ -43,7 +43,7 @@ struct FLOWDATA {
 inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, int column,
                                  int row) {
   const int k = layer.number;
-  const float head = float(grid.HNEW(column, row, k)), top = grid.top(k)(column, row);
-  const float surface = grid.LAYTHEAD(k) == 0 ? top : layer.open_top ? head : std::min(head, top);
-  return surface - grid.bottom(k)(column, row);
+  const double head = grid.HNEW(column, row, k), top = double(grid.top(k)(column, row));
+  const double surface = grid.LAYTHEAD(k) == 0 ? top : layer.open_top ? head : std::min(head, top);
+  return float(surface - double(grid.bottom(k)(column, row)));
 }

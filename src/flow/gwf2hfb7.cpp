@@ -122,9 +122,10 @@ void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
   float& C = conductances.slice(k).data()[barrier.cell];
   if (C == 0) return;
   const auto thickness = [&](int cell) {
-    const float top = grid.top(k).data()[cell], bottom = grid.bottom(k).data()[cell];
-    const auto head = float(grid.HNEW.slice(k).data()[cell]);
-    return (grid.LAYTHEAD(k) != 0 ? std::min(head, top) : top) - bottom;
+    const double top = double(grid.top(k).data()[cell]),
+                 bottom = double(grid.bottom(k).data()[cell]);
+    const double head = grid.HNEW.slice(k).data()[cell];
+    return float((grid.LAYTHEAD(k) != 0 ? std::min(head, top) : top) - bottom);
   };
   const float mean = 0.5F * (thickness(barrier.cell) + thickness(barrier.next_cell));
   if (mean < 0)

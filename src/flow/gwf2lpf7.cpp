@@ -33,7 +33,7 @@ bool form_thickness(const GRIDDATA& grid, const LPFDATA& lpf, int layer, View2<f
   const float* top = top_for_conductances(grid, lpf, layer).data();
   const auto full = [=](auto i) { return top[i]; };
   if (lpf.LAYTYP(layer) == 0) return fill_thickness(grid, layer, full, thickness);
-  const auto water_table = [=](auto i) { return std::min(float(head[i]), top[i]); };
+  const auto water_table = [=](auto i) { return std::min(head[i], double(top[i])); };
   return fill_thickness(grid, layer, water_table, thickness);
 }
 
@@ -116,7 +116,7 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row
     case HalfCell::saturated:
       return add([=](auto c) { return std::min(head[c], double(top[c])); });
     case HalfCell::none_if_falling:
-      return add([=](auto c) { return double(float(head[c]) < top[c] ? bottom[c] : top[c]); });
+      return add([=](auto c) { return double(head[c] < double(top[c]) ? bottom[c] : top[c]); });
   }
 }
 

@@ -21,11 +21,11 @@ bool CellConversions::wet(int column, int row) {
   const int k = layer_.number;
   const float WETDRY = layer_.WETDRY(column, row);
   if (WETDRY == 0) return false;
-  const float bottom = grid_.bottom(k)(column, row), threshold = std::abs(WETDRY);
-  float head = 0;
+  const double bottom = double(grid_.bottom(k)(column, row)), threshold = double(std::abs(WETDRY));
+  double head = 0;
   const auto wets = [&](int c, int r, int layer) {
     const int status = grid_.IBOUND(c, r, layer);
-    head = float(grid_.HNEW(c, r, layer));
+    head = grid_.HNEW(c, r, layer);
     return status > 0 && status != WETTED && head >= bottom + threshold;
   };
   const bool from_below = k < grid_.NLAYS && wets(column, row, k + 1);
@@ -35,8 +35,8 @@ bool CellConversions::wet(int column, int row) {
                                       (row > 1 && wets(column, row - 1, k)) ||
                                       (row < grid_.NROWS && wets(column, row + 1, k)))))
     return false;
-  const float rise = flow_.IHDWET != 0 ? threshold : head - bottom;
-  grid_.HNEW(column, row, k) = double(bottom + flow_.WETFACTOR * rise);
+  const double rise = flow_.IHDWET != 0 ? threshold : head - bottom;
+  grid_.HNEW(column, row, k) = bottom + double(flow_.WETFACTOR) * rise;
   grid_.IBOUND(column, row, k) = WETTED;
   any_wetted_ = true;
   add("WET", column, row);
@@ -100,12 +100,12 @@ void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM) {
   if (grid.SSFLAG(KPERIOD) != 0) return;
   for (const FlowLayer& layer : select<FLOWDATA>(GRIDNUM).layers) {
     const View2<int> IBOUND = grid.IBOUND.slice(layer.number);
-    const View2<float> HPREV = grid.HPREV.slice(layer.number);
+    const View2<double> HPREV = grid.HPREV.slice(layer.number);
     const View2<const float> bottom = grid.bottom(layer.number);
     for (std::ptrdiff_t i = 0; i < layer.WETDRY.size(); ++i) {
       const int status = IBOUND.data()[i];
-      const bool dry = status == 0 || (status > 0 && HPREV.data()[i] < bottom.data()[i]);
-      if (dry && layer.WETDRY.data()[i] != 0) HPREV.data()[i] = bottom.data()[i];
+      const bool dry = status == 0 || (status > 0 && HPREV.data()[i] < double(bottom.data()[i]));
+      if (dry && layer.WETDRY.data()[i] != 0) HPREV.data()[i] = double(bottom.data()[i]);
     }
   }
 }

@@ -93,7 +93,7 @@ void eliminate_cells(GRIDDATA& grid, const std::vector<int>& isolated) {
     list_line(" (PCG7AP)");
     grid.IBOUND(column, row, layer) = 0;
     grid.HNEW(column, row, layer) = double(current<BASDATA>().HDRYCELL);
-    grid.CELLDIAG(column, row, layer) = grid.CELLRHS(column, row, layer) = 0.0F;
+    grid.CELLDIAG(column, row, layer) = grid.CELLRHS(column, row, layer) = 0.0;
   }
 }
 

@@ -128,8 +128,8 @@ void couple(const GRIDDATA& grid, const RowPiece& piece, const Side& side, float
 void complete(const GRIDDATA& grid, const RowPiece& piece, NeighbourSums& sums,
               std::vector<int>& isolated) {
   const int* const IBOUND = grid.IBOUND.data() + piece.cell;
-  const float* const CELLDIAG = grid.CELLDIAG.data() + piece.cell;
-  const float* const CELLRHS = grid.CELLRHS.data() + piece.cell;
+  const double* const CELLDIAG = grid.CELLDIAG.data() + piece.cell;
+  const double* const CELLRHS = grid.CELLRHS.data() + piece.cell;
   const double* const HNEW = grid.HNEW.data() + piece.cell;
   double* const diagonal = sums.conductance.data();
   double* const residual = sums.inflow.data();
@@ -138,9 +138,8 @@ void complete(const GRIDDATA& grid, const RowPiece& piece, NeighbourSums& sums,
 #pragma GCC ivdep
   for (int j = 0; j < piece.count; ++j) {
     const bool has_equation = (IBOUND[j] > 0) & (diagonal[j] != 0.0);
-    const double own = double(CELLDIAG[j]);
-    const double sum = equation_diagonal(diagonal[j] - own);
-    const double r = residual[j] + own * HNEW[j] - double(CELLRHS[j]);
+    const double sum = equation_diagonal(diagonal[j] - CELLDIAG[j]);
+    const double r = residual[j] + CELLDIAG[j] * HNEW[j] - CELLRHS[j];
     diagonal[j] = has_equation ? sum : 0.0;
     residual[j] = has_equation ? r : 0.0;
   }
@@ -191,12 +190,11 @@ int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual) 
   for (const int number : assemble(grid, a, residual)) {
     const auto [layer, row, column] = grid.cell_at(number);
     if (grid.IBOUND(column, row, layer) < 0) continue;
-    const double own = double(grid.CELLDIAG(column, row, layer));
+    const double own = grid.CELLDIAG(column, row, layer);
     if (own == 0.0) return number;
     const std::ptrdiff_t place = a.order.place(column - 1, row - 1, layer - 1);
     a.diagonal[place] = -own;
-    residual[place] =
-        own * grid.HNEW(column, row, layer) - double(grid.CELLRHS(column, row, layer));
+    residual[place] = own * grid.HNEW(column, row, layer) - grid.CELLRHS(column, row, layer);
   }
   return 0;
 }

@@ -4,10 +4,11 @@
 
 void allocate_cells(GRIDDATA& grid) {
   const int columns = grid.NCOLS, rows = grid.NROWS, layers = grid.NLAYS;
-  grid.HNEW.allocate(columns, rows, layers);
   grid.IBOUND.allocate(columns, rows, layers);
-  for (Array3<float>* array : {&grid.HPREV, &grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT,
-                               &grid.CELLDIAG, &grid.CELLRHS, &grid.BUFF, &grid.STRT})
+  for (Array3<double>* array : {&grid.HNEW, &grid.HPREV, &grid.CELLDIAG, &grid.CELLRHS})
+    array->allocate(columns, rows, layers);
+  for (Array3<float>* array :
+       {&grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT, &grid.BUFF, &grid.STRT})
     array->allocate(columns, rows, layers);
   for (Array1<int>* flags : {&grid.LAYTHEAD, &grid.LAYSHEAD}) {
     flags->allocate(layers);

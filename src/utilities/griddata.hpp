@@ -78,7 +78,12 @@ struct GRIDDATA {
   int LISTUNIT = 0;
   std::array<int, NTYPES + 1> FILEUNITS{};  ///< unit of each file type, 0 when absent
 
-  Array3<double> HNEW;     ///< current head
+  // Heads, and terms that hold a whole elevation, need double precision.
+  Array3<double> HNEW;      ///< current head
+  Array3<double> HPREV;     ///< head at the start of the time step
+  Array3<double> CELLDIAG;  ///< coefficient of the cell's own head, without the conductances
+  Array3<double> CELLRHS;
+
   Array1<int> LAYBOTIDX;   ///< surface of BOTELEV that is the layer's bottom
   Array1<int> LAYCONFBED;  ///< number of the confining bed beneath the layer, 0 for none
   Array1<int> LAYTHEAD;    ///< 1 when transmissivity depends on head; -1 until a flow package runs
@@ -90,14 +95,11 @@ struct GRIDDATA {
   Array1<float> DELR;      ///< width of each column
   Array1<float> DELC;      ///< width of each row
   Array3<float> BOTELEV;   ///< surface 0 is the top of layer 1, then every bottom downwards
-  Array3<float> HPREV;     ///< head at the start of the time step
   Array3<int> IBOUND;      ///< negative specified head, 0 no flow, positive variable head
   Array3<float> CONDROW;   ///< conductance to the next column
   Array3<float> CONDCOL;   ///< conductance to the next row
   Array3<float> CONDVERT;  ///< conductance to the next layer
-  Array3<float> CELLDIAG;  ///< coefficient of the cell's own head, without the conductances
-  Array3<float> CELLRHS;
-  Array3<float> BUFF;  ///< work array of the budget and output stages
+  Array3<float> BUFF;      ///< work array of the budget and output stages
   Array3<float> STRT;
   Array3<float> DDREFHEAD;  ///< empty while drawdown is measured from STRT
 

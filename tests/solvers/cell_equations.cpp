@@ -30,8 +30,8 @@ GRIDDATA& create_cell_equations(int columns, int rows, int layers, unsigned seed
         grid.CONDROW(j, i, k) = conductance();
         grid.CONDCOL(j, i, k) = conductance();
         grid.CONDVERT(j, i, k) = conductance();
-        if (i == rows) grid.CELLDIAG(j, i, k) = -0.01F;
-        if (uniform(random) < 0.1) grid.CELLRHS(j, i, k) = float(uniform(random));
+        if (i == rows) grid.CELLDIAG(j, i, k) = -0.01;
+        if (uniform(random) < 0.1) grid.CELLRHS(j, i, k) = uniform(random);
       }
   return grid;
 }
@@ -56,8 +56,8 @@ std::vector<double> direct_solution(const GRIDDATA& grid) {
     if (k < grid.NLAYS) link(n, grid.cell_number({k + 1, i, j}), grid.CONDVERT(j, i, k));
   }
   for (std::size_t n = 0; n < cells; ++n) {
-    matrix[n][n] += active(n) ? double(grid.CELLDIAG.data()[n]) : 1.0;
-    matrix[n][cells] = active(n) ? double(grid.CELLRHS.data()[n]) : grid.HNEW.data()[n];
+    matrix[n][n] += active(n) ? grid.CELLDIAG.data()[n] : 1.0;
+    matrix[n][cells] = active(n) ? grid.CELLRHS.data()[n] : grid.HNEW.data()[n];
   }
   // Diagonally dominant rows need no exchange.
   for (std::size_t p = 0; p < cells; ++p)

@@ -20,14 +20,14 @@ TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
   grid.SSFLAG(2) = 1;
   current<BASDATA>().DELT = 1.0F;
   const auto change_storage = [&](float by) {
-    for (float& own : grid.CELLDIAG) own += by;
+    for (double& own : grid.CELLDIAG) own += by;
   };
   change_storage(-5.0F);
   read(DE4, DE47AR, "1 0 0 0\n1 0 1 1e-5 1\n");
   EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
   expect_direct_solution(grid, "first step");
 
-  for (float& source : grid.CELLRHS) source -= 3.0F;
+  for (double& source : grid.CELLRHS) source -= 3.0;
   EXPECT_EQ(DE47AP(1, 2, 1, 1), SolverResult::converged);
   expect_direct_solution(grid, "same factors");
 
@@ -46,8 +46,8 @@ TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
 TEST_F(DirectSolver, SolvesASingleCell) {
   GRIDDATA& grid = create_cell_equations(1, 1, 1);
   grid.IBOUND(1, 1, 1) = 1;
-  grid.CELLDIAG(1, 1, 1) = -2.0F;
-  grid.CELLRHS(1, 1, 1) = -50.0F;
+  grid.CELLDIAG(1, 1, 1) = -2.0;
+  grid.CELLRHS(1, 1, 1) = -50.0;
   read(DE4, DE47AR, "1 0 0 0\n1 0 1 1e-5 1\n");
   EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
   EXPECT_NEAR(grid.HNEW(1, 1, 1), 25.0, 1e-5);

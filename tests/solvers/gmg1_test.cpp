@@ -65,9 +65,9 @@ TEST_F(GmgTest, DoesNotSolveAWellInAClosedBox) {
     for (const char* method : {"1 0", "1 4\n0"}) {
       GRIDDATA& grid = create_cell_equations(6, 5, 2, seed);
       std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-      std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0F);
-      std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
-      grid.CELLRHS(3, 3, 1) = 10.0F;
+      std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0);
+      std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0);
+      grid.CELLRHS(3, 3, 1) = 10.0;
       EXPECT_NE(solve("1e-2 500 1e-5 1\n1 0 0\n" + std::string(method) + "\n"),
                 SolverResult::converged)
           << "seed " << seed;
@@ -129,7 +129,7 @@ TEST_F(GmgTest, ListsItsIterations) {
 TEST_F(GmgTest, FindsCellsWithoutASolution) {
   GRIDDATA& grid = create_cell_equations(7, 3, 1);
   current<BASDATA>().HNOFLO = -999;
-  std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0F);
+  std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0);
   for (int i = 1; i <= 3; ++i)
     for (int j = 2; j <= 5; ++j) grid.IBOUND(j, i, 1) = i == 2 && j == 3 ? 1 : 0;
   EXPECT_EQ(solve("1e-4 50 1e-5 50\n1 0 0\n0 0\n"), SolverResult::converged);

@@ -35,13 +35,13 @@ TEST_F(SipTest, SolvesAnIsolatedCellByItsOwnTerm) {
   GRIDDATA& grid = create_cell_equations(3, 4, 1);
   grid.IBOUND(1, 1, 1) = 1;
   grid.IBOUND(2, 1, 1) = grid.IBOUND(1, 2, 1) = 0;
-  grid.CELLDIAG(1, 1, 1) = -2.0F;
-  grid.CELLRHS(1, 1, 1) = -50.0F;
+  grid.CELLDIAG(1, 1, 1) = -2.0;
+  grid.CELLRHS(1, 1, 1) = -50.0;
   read(SIP, SIP7AR, "10 5\n1 1e-5 0 0.01 1\n");
   SIP7AP(1, 1, 1, 1);
   EXPECT_NEAR(grid.HNEW(1, 1, 1), 25.0, 1e-4);
 
-  grid.CELLDIAG(1, 1, 1) = 0.0F;
+  grid.CELLDIAG(1, 1, 1) = 0.0;
   EXPECT_EQ(SIP7AP(2, 1, 1, 1), SolverResult::failed);
   EXPECT_NE(listing_text().find("DIVIDE BY 0 IN SIP AT LAYER  1,  ROW   1,  COLUMN   1"),
             std::string::npos);

@@ -92,7 +92,7 @@ TEST_P(EverySolver, LeavesHeadsThatSolveTheEquations) {
   for (const double start : {0.0, 5e-43, 1e-60}) {
     GRIDDATA& grid = create_cell_equations(4, 3, 2);
     std::fill(grid.HNEW.begin(), grid.HNEW.end(), start);
-    std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0F);
+    std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0);
     EXPECT_EQ(solve(), SolverResult::converged) << start;
     for (const double head : grid.HNEW) EXPECT_NEAR(head, start, 10.0 * start);
   }
