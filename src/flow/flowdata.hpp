@@ -21,10 +21,18 @@ struct FlowLayer {
   View2<float> storage;        ///< volume released by a cell for a unit fall in head
   View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
   View2<float> WETDRY;             ///< wetting threshold; empty when dry cells stay dry
+  View2<float> vertical;     ///< conductivity across the layer; empty where leakances are given
+  bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one
+  View2<float> bed;          ///< conductivity of the confining bed beneath; empty without one
+  View2<float> joins_above;  ///< conductance to the layer above where no cell is dry, if it is kept
 
   /// Conductivity along columns over that along rows.
   float column_ratio(int column, int row) const {
     return anisotropy.empty() ? layer_anisotropy : anisotropy(column, row);
+  }
+  float vertical_conductivity(int column, int row) const {
+    const float value = vertical(column, row);
+    return is_ratio && value != 0 ? conductivity(column, row) / value : value;
   }
 };
 

@@ -116,6 +116,7 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
       layer.conductivity = bcf.HKCONV.slice(++following);
       if (wetting) layer.WETDRY = bcf.WETDRY.slice(following);
     }
+    if (wetting && k > 1) layer.joins_above = bcf.VLEAKWET.slice(k - 1);
     if (switches_storage(type)) {
       layer.free_fall = true;
       if (grid.ITRANSIENT != 0) layer.storage_below_top = bcf.SECSTOR.slice(++switching);

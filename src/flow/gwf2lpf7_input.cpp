@@ -273,6 +273,9 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
     if (grid.ITRANSIENT != 0 && convertible != 0)
       layer.storage_below_top = lpf.SECSTOR.slice(convertible);
     if (lpf.LAYWET(k) != 0) layer.WETDRY = lpf.WETDRY.slice(lpf.LAYWET(k));
+    layer.vertical = lpf.VKA.slice(k);
+    layer.is_ratio = lpf.LAYVKA(k) != 0;
+    if (grid.LAYCONFBED(k) != 0) layer.bed = lpf.VKCB.slice(grid.LAYCONFBED(k));
   }
 }
 
