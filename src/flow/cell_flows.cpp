@@ -1,23 +1,67 @@
 #include "flow/cell_flows.hpp"
 
+namespace {
+
+/// Flows from `count` cells of a row, the first of which is given, through the same face. This is
+/// the only place that knows what flows between two cells.
+template <class Flow>
+void fill_flows(Face face, const Cell& first, int count, const GRIDDATA& grid, const FLOWDATA& flow,
+                bool between_specified_heads, Flow* flows) {
+  const int k = first.layer, n = grid.cell_number(first) - 1;
+  const int to_next = face == Face::right   ? 1
+                      : face == Face::front ? grid.NCOLS
+                                            : grid.NCOLS * grid.NROWS;
+  const Array3<float>& conductances = face == Face::right   ? grid.CONDROW
+                                      : face == Face::front ? grid.CONDCOL
+                                                            : grid.CONDVERT;
+  const int* const here = grid.IBOUND.data() + n;
+  const int* const there = here + to_next;
+  const double* const head = grid.HNEW.data() + n;
+  const double* const next_head = head + to_next;
+  const float* const conductance = conductances.data() + n;
+  const int always = int(between_specified_heads);
+  const auto fill = [&](auto head_of_next) {
+    for (int i = 0; i < count; ++i) {
+      const int one_varies = int(here[i] > 0) | int(there[i] > 0) | always;
+      const int connected = int(here[i] != 0) & int(there[i] != 0) & one_varies;
+      const double rate = (head[i] - head_of_next(i)) * double(conductance[i]);
+      flows[i] = connected != 0 ? Flow(rate) : 0;
+    }
+  };
+  if (face == Face::lower && flow.layer(k + 1).free_fall) {
+    const FlowLayer& below = flow.layer(k + 1);
+    const float* const top = &grid.top(k + 1)(first.column, first.row);
+    fill([&](int i) { return head_from_above(below, next_head[i], top[i]); });
+  } else {
+    fill([&](int i) { return next_head[i]; });
+  }
+}
+
+/// How many cells of a row have a next one behind this face.
+int cells_with_next(Face face, int layer, int row, const GRIDDATA& grid) {
+  if (face == Face::right) return grid.NCOLS - 1;
+  return (face == Face::front ? row < grid.NROWS : layer < grid.NLAYS) ? grid.NCOLS : 0;
+}
+
+}  // namespace
+
+void fill_face_flows(Face face, const GRIDDATA& grid, const FLOWDATA& flow,
+                     bool between_specified_heads, View3<float> flows) {
+  float* to = flows.data();
+  for (int k = 1; k <= grid.NLAYS; ++k)
+    for (int r = 1; r <= grid.NROWS; ++r, to += grid.NCOLS) {
+      const int count = cells_with_next(face, k, r, grid);
+      if (count > 0) fill_flows(face, {k, r, 1}, count, grid, flow, between_specified_heads, to);
+      std::fill(to + count, to + grid.NCOLS, 0.0F);
+    }
+}
+
 double flow_through(Face face, const Cell& cell, const GRIDDATA& grid, const FLOWDATA& flow,
                     bool between_specified_heads) {
-  const auto [k, r, c] = cell;
-  const int k2 = k + int(face == Face::lower), r2 = r + int(face == Face::front),
-            c2 = c + int(face == Face::right);
-  if (k2 > grid.NLAYS || r2 > grid.NROWS || c2 > grid.NCOLS) return 0;
-  const int here = grid.IBOUND(c, r, k), there = grid.IBOUND(c2, r2, k2);
-  if (here == 0 || there == 0) return 0;
-  if (here < 0 && there < 0 && !between_specified_heads) return 0;
-
-  const double head = grid.HNEW(c, r, k);
-  double next_head = grid.HNEW(c2, r2, k2);
-  if (face == Face::lower)
-    next_head = head_from_above(flow.layer(k2), next_head, grid.top(k2)(c, r));
-  const Array3<float>& conductance = face == Face::right   ? grid.CONDROW
-                                     : face == Face::front ? grid.CONDCOL
-                                                           : grid.CONDVERT;
-  return (head - next_head) * double(conductance(c, r, k));
+  double rate = 0;
+  if (cell.column <= cells_with_next(face, cell.layer, cell.row, grid))
+    fill_flows(face, cell, 1, grid, flow, between_specified_heads, &rate);
+  return rate;
 }
 
 std::array<double, 6> flows_to_neighbours(const Cell& cell, const GRIDDATA& grid,

@@ -14,8 +14,11 @@ inline double head_from_above(const FlowLayer& layer, double head, float top) {
 
 enum class Face { right, front, lower };
 
-/// Flow from a cell through one of its faces into the next column, row or layer. It is 0 at the end
-/// of the grid, beside an inactive cell and, unless asked for, between two specified heads.
+/// Flow from each cell through one of its faces into the next column, row or layer. It is 0 at the
+/// end of the grid, beside an inactive cell and, unless asked for, between two specified heads.
+void fill_face_flows(Face face, const GRIDDATA& grid, const FLOWDATA& flow,
+                     bool between_specified_heads, View3<float> flows);
+/// The same for one cell.
 double flow_through(Face face, const Cell& cell, const GRIDDATA& grid, const FLOWDATA& flow,
                     bool between_specified_heads);
 

@@ -94,12 +94,7 @@ void report_face_flows(int KSTEP, int KPERIOD, int GRIDNUM) {
   const auto save = [&](Face face, const char* text) {
     FlowReport report(text, flow.budget_unit, KSTEP, KPERIOD, CompactForm::cells);
     if (!report.has_array()) return;
-    int n = 0;
-    for (int k = 1; k <= grid.NLAYS; ++k)
-      for (int r = 1; r <= grid.NROWS; ++r)
-        for (int c = 1; c <= grid.NCOLS; ++c)
-          report.add_to_array(++n,
-                              flow_through(face, {k, r, c}, grid, flow, between_specified_heads));
+    fill_face_flows(face, grid, flow, between_specified_heads, grid.BUFF);
     report.save_array();
   };
   if (grid.NCOLS > 1) save(Face::right, "FLOW RIGHT FACE ");

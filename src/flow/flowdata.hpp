@@ -30,7 +30,9 @@ struct FlowLayer {
   float column_ratio(int column, int row) const {
     return anisotropy.empty() ? layer_anisotropy : anisotropy(column, row);
   }
+  /// 0 where the flow package knows leakances only.
   float vertical_conductivity(int column, int row) const {
+    if (vertical.empty()) return 0;
     const float value = vertical(column, row);
     return is_ratio && value != 0 ? conductivity(column, row) / value : value;
   }
@@ -54,4 +56,11 @@ inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, i
   const double head = grid.HNEW(column, row, k), top = double(grid.top(k)(column, row));
   const double surface = grid.LAYTHEAD(k) == 0 ? top : layer.open_top ? head : std::min(head, top);
   return float(surface - double(grid.bottom(k)(column, row)));
+}
+
+/// The water that a unit volume of the aquifer releases when it drains; 0 where nothing drains: in
+/// confined layers and in a model without transient periods.
+inline float specific_yield(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
+  const View2<float> storage = layer.open_top ? layer.storage : layer.storage_below_top;
+  return storage.empty() ? 0 : storage(column, row) / (grid.DELR(column) * grid.DELC(row));
 }
