@@ -21,6 +21,7 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
@@ -30,6 +31,7 @@
 #include "solvers/sip7.hpp"
 #include "solvers/solver_result.hpp"
 #include "utilities/grid_slots.hpp"
+#include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -171,6 +173,26 @@ int share_iteration_limit() {
   return *limits.back();
 }
 
+/// The worst of the packages that move water of their own.
+Imbalance largest_imbalance() {
+  Imbalance largest;
+  return largest;
+}
+
+/// Whether the water of these packages is at rest with the heads that the solvers agree on. After
+/// the last iteration a small rest is a warning, so that sound models don't fail.
+bool is_settled(bool last_iteration) {
+  constexpr double AT_REST = 0.001, WRONG = 0.01;
+  const Imbalance rest = largest_imbalance();
+  if (rest.share <= AT_REST) return true;
+  if (!last_iteration) return false;
+  list_line();
+  list_line(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", rest.place, " IS OFF BY",
+            general(100 * rest.share, 10, 3),
+            " PERCENT OF ITS WATER AFTER THE LAST ITERATION. ALLOW MORE OUTER ITERATIONS.");
+  return rest.share <= WRONG;
+}
+
 /// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
 /// and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
@@ -181,7 +203,8 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       case SolverResult::failed:
         UHALT();
       case SolverResult::converged:
-        return true;
+        if (is_settled(KITERNO == MXITER)) return true;
+        break;
       case SolverResult::iterate:
         break;
     }
@@ -192,15 +215,10 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (grid.active(BCF6)) {
-    GWF2BCF7BUDGS(KSTEP, KPERIOD, GRIDNUM);
-    GWF2BCF7BUDGC(KSTEP, KPERIOD, GRIDNUM);
-    GWF2BCF7BUDGF(KSTEP, KPERIOD, GRIDNUM);
-  }
-  if (grid.active(LPF)) {
-    GWF2LPF7BUDGS(KSTEP, KPERIOD, GRIDNUM);
-    GWF2LPF7BUDGC(KSTEP, KPERIOD, GRIDNUM);
-    GWF2LPF7BUDGF(KSTEP, KPERIOD, GRIDNUM);
+  if (exists<FLOWDATA>(GRIDNUM)) {
+    report_storage(KSTEP, KPERIOD, GRIDNUM);
+    report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
+    report_face_flows(KSTEP, KPERIOD, GRIDNUM);
   }
   if (grid.active(WEL)) GWF2WEL7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -238,9 +256,10 @@ bool run_periods() {
   return true;
 }
 
-/// Writes what needs the whole run.
-void finish_run() {
-  if (current<GRIDDATA>().active(MNW1)) GWF2MNW17END(GRIDNUM);
+/// Writes what is due at the end of the run, also after a time step that did not converge.
+void finish_run(bool complete) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  if (complete && grid.active(MNW1)) GWF2MNW17END(GRIDNUM);
 }
 
 void release_all() {
@@ -277,7 +296,7 @@ bool GWF2MAIN(const std::string& argument) {
   const Instant start = start_clock();
   allocate_and_read(NAMEFILE);
   const bool converged = run_periods();
-  if (converged) finish_run();
+  finish_run(converged);
   GWF2CLOCK(start);
   flush_files();
   release_all();

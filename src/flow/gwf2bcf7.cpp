@@ -7,7 +7,6 @@
 
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
-#include "flow/flow_budget.hpp"
 #include "flow/layer_preparation.hpp"
 #include "flow/wetting_and_drying.hpp"
 #include "utilities/array_readers.hpp"
@@ -294,12 +293,4 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     form_conductances(grid, layer, average_of(bcf, k), layer.conductivity, thickness);
   }
   add_cell_terms(grid, flow, KPERIOD, select<BASDATA>(GRIDNUM).DELT);
-}
-
-void GWF2BCF7BUDGS(int KSTEP, int KPERIOD, int GRIDNUM) { report_storage(KSTEP, KPERIOD, GRIDNUM); }
-void GWF2BCF7BUDGC(int KSTEP, int KPERIOD, int GRIDNUM) {
-  report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
-}
-void GWF2BCF7BUDGF(int KSTEP, int KPERIOD, int GRIDNUM) {
-  report_face_flows(KSTEP, KPERIOD, GRIDNUM);
 }

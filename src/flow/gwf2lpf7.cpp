@@ -6,7 +6,6 @@
 
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
-#include "flow/flow_budget.hpp"
 
 void GWF2LPF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, GRIDNUM); }
 
@@ -148,12 +147,4 @@ void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf) {
     const float DELC = grid.DELC(r);
     for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) CONDVERT[c] = DELR[c] * DELC / R[c];
   }
-}
-
-void GWF2LPF7BUDGS(int KSTEP, int KPERIOD, int GRIDNUM) { report_storage(KSTEP, KPERIOD, GRIDNUM); }
-void GWF2LPF7BUDGC(int KSTEP, int KPERIOD, int GRIDNUM) {
-  report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
-}
-void GWF2LPF7BUDGF(int KSTEP, int KPERIOD, int GRIDNUM) {
-  report_face_flows(KSTEP, KPERIOD, GRIDNUM);
 }

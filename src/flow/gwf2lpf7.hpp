@@ -31,9 +31,6 @@ inline float vertical_conductivity(int LAYVKA, float HK, float VKA) {
 void GWF2LPF7AR(int GRIDNUM);
 void GWF2LPF7AD(int KPERIOD, int GRIDNUM);
 void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);
-void GWF2LPF7BUDGS(int KSTEP, int KPERIOD, int GRIDNUM);
-void GWF2LPF7BUDGC(int KSTEP, int KPERIOD, int GRIDNUM);
-void GWF2LPF7BUDGF(int KSTEP, int KPERIOD, int GRIDNUM);
 
 /// Dries and wets the cells of a layer and forms its horizontal conductances.
 void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDATA& lpf,
