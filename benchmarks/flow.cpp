@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <filesystem>
 #include <random>
 #include <string>
 #include <vector>
@@ -48,8 +49,8 @@ GRIDDATA& create_model(int LAYAVG) {
   std::normal_distribution<float> normal;
   for (float& HK : lpf.HK) HK = std::exp(normal(random));
   for (int n = 0; n < grid.NCELLS; ++n) {
-    grid.HPREV.data()[n] = -3 + normal(random) / 2;
-    grid.HNEW.data()[n] = double(grid.HPREV.data()[n]) + 0.01;
+    grid.HPREV.data()[n] = -3 + double(normal(random)) / 2;
+    grid.HNEW.data()[n] = grid.HPREV.data()[n] + 0.01;
     if (random() % 50 == 0) grid.IBOUND.data()[n] = 0;
   }
   for (double& head : grid.HNEW.slice(2)) head -= 10;
@@ -60,7 +61,7 @@ GRIDDATA& create_model(int LAYAVG) {
 /// The conductances and cell equations of an iteration, told one cell and one term at a time.
 class PlainLoops {
  public:
-  PlainLoops(GRIDDATA& grid, const LPFDATA& lpf, float DELT) : g(grid), lpf_(lpf), DELT_(DELT) {}
+  PlainLoops(GRIDDATA& grid, const LPFDATA& lpf, double DELT) : g(grid), lpf_(lpf), DELT_(DELT) {}
 
   void run() {
     for (int k = 0; k < LAYERS; ++k) thickness(k);
@@ -93,7 +94,8 @@ class PlainLoops {
   void thickness(int k) {
     for (int p = 0, n = k * PLANE; p < PLANE; ++p, ++n) {
       const float top = surface(k, p), bottom = surface(k + 1, p);
-      b[n] = g.IBOUND.data()[n] == 0 ? 0 : std::min(float(g.HNEW.data()[n]), top) - bottom;
+      const double level = std::min(g.HNEW.data()[n], double(top));
+      b[n] = g.IBOUND.data()[n] == 0 ? 0 : float(level - double(bottom));
     }
   }
   void horizontal(int k) {
@@ -126,10 +128,10 @@ class PlainLoops {
     for (int p = 0, n = k * PLANE; p < PLANE; ++p, ++n) {
       CELLDIAG[n] = CELLRHS[n] = 0;
       if (g.IBOUND.data()[n] <= 0) continue;
-      const float top = surface(k, p), HPREV = g.HPREV.data()[n];
-      const float full = lpf_.PRIMSTOR.data()[n] * (1 / DELT_);
-      const float part = lpf_.SECSTOR.data()[n] * (1 / DELT_);
-      const float now = float(g.HNEW.data()[n]) > top ? full : part;
+      const double top = double(surface(k, p)), HPREV = g.HPREV.data()[n];
+      const double full = double(lpf_.PRIMSTOR.data()[n]) * (1 / DELT_);
+      const double part = double(lpf_.SECSTOR.data()[n]) * (1 / DELT_);
+      const double now = g.HNEW.data()[n] > top ? full : part;
       CELLDIAG[n] -= now;
       CELLRHS[n] = CELLRHS[n] - (HPREV > top ? full : part) * (HPREV - top) - now * top;
     }
@@ -138,24 +140,25 @@ class PlainLoops {
     for (int p = 0, n = k * PLANE; p < PLANE; ++p, ++n) {
       if (g.IBOUND.data()[n] <= 0) continue;
       const auto below_top = [&](int layer, int cell) {
-        return std::max(surface(layer, p) - float(g.HNEW.data()[cell]), 0.0F);
+        return std::max(double(surface(layer, p)) - g.HNEW.data()[cell], 0.0);
       };
-      if (k > 0) CELLRHS[n] += CONDVERT[n - PLANE] * below_top(k, n);
-      if (k + 1 < LAYERS) CELLRHS[n] -= CONDVERT[n] * below_top(k + 1, n + PLANE);
+      if (k > 0) CELLRHS[n] += double(CONDVERT[n - PLANE]) * below_top(k, n);
+      if (k + 1 < LAYERS) CELLRHS[n] -= double(CONDVERT[n]) * below_top(k + 1, n + PLANE);
     }
   }
   float surface(int k, int p) const { return g.BOTELEV.data()[k * PLANE + p]; }
 
   GRIDDATA& g;
   const LPFDATA& lpf_;
-  float DELT_;
+  double DELT_;
 
  public:
-  std::vector<float> b = std::vector<float>(LAYERS * PLANE), CONDROW = b, CONDCOL = b, CONDVERT = b,
-                     CELLDIAG = b, CELLRHS = b;
+  std::vector<float> b = std::vector<float>(LAYERS * PLANE), CONDROW = b, CONDCOL = b, CONDVERT = b;
+  std::vector<double> CELLDIAG = std::vector<double>(LAYERS * PLANE), CELLRHS = CELLDIAG;
 };
 
-double largest_difference(const std::vector<float>& plain, const Array3<float>& cells) {
+template <class T>
+double largest_difference(const std::vector<T>& plain, const Array3<T>& cells) {
   double largest = 0;
   for (std::size_t n = 0; n < plain.size(); ++n)
     largest = std::max(largest, std::abs(double(plain[n] - cells.data()[n])) /
@@ -166,11 +169,15 @@ double largest_difference(const std::vector<float>& plain, const Array3<float>& 
 }  // namespace
 
 int main() {
+  // The model's files go away with the folder.
+  const auto folder = std::filesystem::temp_directory_path() / "tellura-flow-benchmark";
+  std::filesystem::create_directory(folder);
+  std::filesystem::current_path(folder);
   constexpr const char* AVERAGES[] = {"harmonic", "logarithmic", "log-arithmetic"};
   std::printf("%d x %d x %d cells\n", COLUMNS, ROWS, LAYERS);
   for (int LAYAVG = 0; LAYAVG < 3; ++LAYAVG) {
     GRIDDATA& grid = create_model(LAYAVG);
-    PlainLoops plain(grid, current<LPFDATA>(), current<BASDATA>().DELT);
+    PlainLoops plain(grid, current<LPFDATA>(), double(current<BASDATA>().DELT));
     const double plain_time = shortest_run([&] { plain.run(); }, 20);
     const double time = shortest_run(
         [] {
@@ -187,4 +194,6 @@ int main() {
                           largest_difference(plain.CELLRHS, grid.CELLRHS)}));
     close_files();
   }
+  std::filesystem::current_path("..");
+  std::filesystem::remove_all(folder);
 }

@@ -479,8 +479,9 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
               general_unscaled(rejected.rate, 14, 5));
   }
   if (mnw.NMNWNODE > mnw.MXMNW)
-    bad_input(mnw.input.unit, "nwell2(" + std::to_string(mnw.NMNWNODE) +
-                                  ") IS GREATER THAN mxwel2(" + std::to_string(mnw.MXMNW) + ")");
+    bad_input(mnw.input.unit, "nwell2(" + std::string(integer(mnw.NMNWNODE, 4)) +
+                                  ") IS GREATER THAN mxwel2(" + std::string(integer(mnw.MXMNW, 4)) +
+                                  ")");
   for (const MultiNodeWell& well : mnw.wells) update_conductances(mnw, grid, well);
   if (mnw.MNWNOPRT != 0)
     list_line(" WELLS WILL NOT BE PRINTED");

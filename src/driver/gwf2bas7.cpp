@@ -118,7 +118,7 @@ void GWF2BAS7PRD(int KPERIOD, int GRIDNUM) {
   bas.PERTIME = 0;
   list_line();
   list_line(blanks(28), "INITIAL TIME STEP SIZE =", general_unscaled(bas.DELT, 15, 7));
-  if (grid.SSFLAG(KPERIOD) == 0 && !(bas.DELT > 0))
+  if (grid.SSFLAG(KPERIOD) == 0 && !std::isfinite(1 / bas.DELT))
     stop_run("THE FIRST TIME STEP OF STRESS PERIOD ", integer(KPERIOD),
              " IS TOO SHORT FOR THE PROGRAM: USE FEWER STEPS OR A SMALLER MULTIPLIER");
   if (KPERIOD > 1) SGWF2BAS7PARDEF(select<PARAMDATA>(GRIDNUM));

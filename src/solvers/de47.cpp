@@ -281,8 +281,8 @@ std::optional<Extreme> improve_heads(DE4DATA& de4, GRIDDATA& grid, int KITERNO) 
 }
 
 /// Whether a second solution with the same factors confirms the first, as it does unless the matrix
-/// is singular, or too uneven for single precision.
-bool confirmed(const DE4DATA& de4, const GRIDDATA& grid) {
+/// is singular, or too uneven for single precision, or has changed since it was factorized.
+bool confirmed(const DE4DATA& de4, const GRIDDATA& grid, bool reused_factors) {
   const Extreme &first = de4.HCHGMAX[0], &second = de4.HCHGMAX[1];
   double highest = 1e-20;  // single precision ends not far below
   for (std::ptrdiff_t n = 0; n < grid.HNEW.size(); ++n)
@@ -292,7 +292,11 @@ bool confirmed(const DE4DATA& de4, const GRIDDATA& grid) {
   list_line();
   list_line(" DE4 HAS NO SOLUTION: SOLVING AGAIN CHANGES THE HEADS ONCE MORE BY",
             general(second.value, 15, 5), " IN ", cell_text(grid, second.cell));
-  list_line(" THE MATRIX IS SINGULAR, OR ITS CONDUCTANCES ARE TOO UNEVEN FOR A DIRECT SOLUTION");
+  if (reused_factors)
+    list_line(" THE MATRIX HAS CHANGED SINCE IT WAS ELIMINATED: IFREQ=", integer(de4.IFREQ, 1),
+              " IS TOO LOW");
+  else
+    list_line(" THE MATRIX IS SINGULAR, OR ITS CONDUCTANCES ARE TOO UNEVEN FOR A DIRECT SOLUTION");
   return false;
 }
 
@@ -338,7 +342,9 @@ void report_step(const DE4DATA& de4, const GRIDDATA& grid, int KSTEP, int KPERIO
   const bool due = !converged || KSTEP == grid.NSTEPS(KPERIOD) || KSTEP % de4.ID4PRINT == 0;
   if (de4.ID4PRMODE == print_all ? due : de4.ID4PRMODE == print_failures && !converged)
     list_changes(de4, grid);
-  if (!converged) report_not_converged("DE4", grid, int(de4.HCHGMAX.size()), de4.HCHGMAX.back());
+  if (!converged)
+    report_not_converged("DE4", grid, int(de4.HCHGMAX.size()),
+                         {{"LARGEST HEAD CHANGE", de4.HCHGMAX.back(), "HCLOSE", de4.HCLOSE}});
 }
 
 }  // namespace
@@ -349,13 +355,14 @@ SolverResult DE47AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   if (KITERNO == 1 || de4.NINTITER > 1) de4.HCHGMAX.clear();
   const bool iterates = de4.NINTITER > 1 || de4.MXITER > 1;
   const int solutions = iterates ? de4.NINTITER : 2;
-  bool converged = false;
+  bool converged = false, reuses_factors = true;
   for (int solution = 1; solution <= solutions && !converged; ++solution) {
     if (const int cell = assemble_all(grid, de4.matrix, de4.residual)) {
       report_zero_pivot("DE4", grid, KITERNO, cell);
       return SolverResult::failed;
     }
-    if (solution == 1 && !factors_hold(de4, grid, KSTEP, KPERIOD)) {
+    if (solution == 1) reuses_factors = factors_hold(de4, grid, KSTEP, KPERIOD);
+    if (solution == 1 && !reuses_factors) {
       if (!order_equations(de4) || !eliminate(de4, grid, KITERNO)) return SolverResult::failed;
       de4.DELTPREV = current<BASDATA>().DELT;
       de4.steady = grid.SSFLAG(KPERIOD);
@@ -366,7 +373,7 @@ SolverResult DE47AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     converged = iterates && std::abs(change->value) <= double(de4.HCLOSE);
   }
   if (!iterates) {
-    if (!confirmed(de4, grid)) return SolverResult::failed;
+    if (!confirmed(de4, grid, reuses_factors)) return SolverResult::failed;
     report_change(de4, grid, KSTEP, KPERIOD);
     return SolverResult::converged;
   }

@@ -239,17 +239,13 @@ double inner_tolerance(const GMGDATA& gmg, double residual_norm) {
   return std::max(RCLOSE, damping * RCLOSE + (1.0 - damping) * residual_norm);
 }
 
-/// Whether the head change allows the time step to end. A single call takes any change, as the
-/// equations are linear, but no later one would find out that it solved nothing.
-bool is_closed(const GMGDATA& gmg, double correction) {
-  if (gmg.MXITER > 1) return std::abs(correction) <= double(gmg.HCLOSE);
-  return hidden_residual(gmg.solver, correction) <= double(gmg.RCLOSE);
-}
-
 void report_iterations(const GMGDATA& gmg, const std::vector<double>& norms) {
-  for (std::size_t i = 0; i < norms.size(); ++i)
+  double before = norms.front();
+  for (std::size_t i = 0; i < norms.size(); ++i) {
     put_line(gmg.output_unit(), " ITER:", integer(int(i), 4), "  RES: ", exponent(norms[i], 10, 4),
-             "  CFAC: ", fixed(norms[i] / norms[i == 0 ? 0 : i - 1], 5, 3));
+             "  CFAC: ", fixed(before == 0.0 ? 1.0 : norms[i] / before, 5, 3));
+    before = norms[i];
+  }
 }
 
 void report_correction(const GMGDATA& gmg, const GRIDDATA& grid, int iterations,
@@ -322,13 +318,24 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     return SolverResult::failed;
   }
 
+  // A single call takes any change, as the equations are linear; but no later one would find out
+  // that they have no solution.
+  const bool one_call = gmg.MXITER == 1;
+  if (const int cell = one_call ? cell_without_outlet(gmg.solver) : 0) {
+    list_line();
+    list_line(" GMG HAS NO SOLUTION: WATER HAS NO WAY OUT OF THE CELLS JOINED TO THE ONE IN ",
+              cell_text(grid, cell));
+    return SolverResult::failed;
+  }
+
   const std::vector<double> norms = solve(gmg.solver, inner_tolerance(gmg, start_norm), gmg.IITER);
   const std::optional<Extreme> correction = largest_correction(gmg.solver);
   if (!std::isfinite(norms.back()) || !correction) return fail();
   const int iterations = int(norms.size()) - 1;
   gmg.ITERSTEP += iterations;
 
-  const bool converged = norms.back() <= double(gmg.RCLOSE) && is_closed(gmg, correction->value);
+  const bool converged = norms.back() <= double(gmg.RCLOSE) &&
+                         (one_call || std::abs(correction->value) <= double(gmg.HCLOSE));
   gmg.damping = converged ? 1.0 : next_damping(gmg, KITERNO, norms.back(), correction->value);
   correct_heads(gmg.solver, grid, gmg.damping);
   gmg.correction = correction->value;
@@ -338,6 +345,9 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   if (gmg.IOUTGMG != 0) report_correction(gmg, grid, iterations, norms.back(), *correction);
   if (gmg.IOUTGMG != 0 && converged) report_step(gmg, KITERNO, KSTEP, KPERIOD);
   if (gmg.IHCHGUNIT > 0) save_change(gmg, grid, correction->cell, KITERNO, KSTEP, KPERIOD);
-  if (!converged && KITERNO == gmg.MXITER) report_not_converged("GMG", grid, KITERNO, *correction);
+  if (!converged && KITERNO == gmg.MXITER)
+    report_not_converged("GMG", grid, KITERNO,
+                         {{"LARGEST HEAD CHANGE", *correction, "HCLOSE", gmg.HCLOSE},
+                          {"NORM OF THE RESIDUAL", {norms.back(), 0}, "RCLOSE", gmg.RCLOSE}});
   return converged ? SolverResult::converged : SolverResult::iterate;
 }

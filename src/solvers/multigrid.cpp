@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <numeric>
 #include <utility>
 
 GridLevel::GridLevel(const CellOrder& order) : a(order), own(order), inverse_pivot(order) {
@@ -368,6 +368,43 @@ std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
 
 double residual_norm(const Multigrid& mg) { return std::sqrt(dot(mg.residual, mg.residual)); }
 
+int cell_without_outlet(const Multigrid& mg) {
+  const GridLevel& level = mg.levels.front();
+  const CellOrder& order = level.a.order;
+  // Connected cells follow one leader.
+  std::vector<int> leaders(std::size_t(order.places()));
+  std::iota(leaders.begin(), leaders.end(), 0);
+  const auto leader = [&leaders](std::ptrdiff_t place) {
+    auto p = std::size_t(place);
+    while (std::size_t(leaders[p]) != p)
+      p = std::size_t(leaders[p] = leaders[std::size_t(leaders[p])]);
+    return p;
+  };
+  for (int n = 0; n < order.runs(); ++n) {
+    const CellRun run = order.run(n);
+    for (std::ptrdiff_t i = 0; i < run.count; ++i)
+      for (std::size_t axis = 0; axis < 3; ++axis)
+        if (level.a.next[axis][run.first + i] != 0.0F)
+          leaders[leader(run.first + i)] = int(leader(run.after[axis] + i));
+  }
+
+  struct Part {
+    double entering = 0, flows = 0;
+    bool has_outlet = false;
+  };
+  std::vector<Part> parts(leaders.size());
+  for (std::ptrdiff_t p = 0; p < order.places(); ++p) {
+    Part& part = parts[leader(p)];
+    part.entering += mg.residual[p];
+    part.flows += std::abs(mg.residual[p]);
+    part.has_outlet = part.has_outlet || level.own[p] != 0.0F;
+  }
+  for (std::size_t p = 0; p < parts.size(); ++p)
+    if (!parts[p].has_outlet && std::abs(parts[p].entering) > 1e-10 * parts[p].flows)
+      return order.cell_number(std::ptrdiff_t(p));
+  return 0;
+}
+
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
   mg.correction.clear();
   return mg.double_precision ? search<double>(mg, tolerance, limit)
@@ -376,12 +413,6 @@ std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
 
 std::optional<Extreme> largest_correction(const Multigrid& mg) {
   return largest_of(mg.levels.front().a.order, mg.correction);
-}
-
-double hidden_residual(const Multigrid& mg, double largest_correction) {
-  const CellArray<double>& diagonal = mg.levels.front().a.diagonal;
-  return std::numeric_limits<double>::epsilon() * std::abs(largest_correction) *
-         largest_magnitude(diagonal.data(), diagonal.size());
 }
 
 void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {

@@ -63,6 +63,10 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO);
 /// The norm of the residual, of the current heads or as the last solution left it.
 double residual_norm(const Multigrid& mg);
 
+/// A part of the model that neither stores water nor lets any out has steady heads only if none
+/// enters it. Returns the number of a cell of a part without a solution, or 0.
+int cell_without_outlet(const Multigrid& mg);
+
 /// Finds the correction of the heads: iterates until the norm of the residual is within the
 /// tolerance, `limit` times at most but at least once. Returns the norms at the start and after
 /// each iteration.
@@ -70,9 +74,6 @@ std::vector<double> solve(Multigrid& mg, double tolerance, int limit);
 
 /// The largest correction, or nothing when one of them is no number.
 std::optional<Extreme> largest_correction(const Multigrid& mg);
-/// How large a residual the rounding of a correction can hide: nothing in a sound model, everything
-/// where no heads solve the equations and the corrections grow without bounds.
-double hidden_residual(const Multigrid& mg, double largest_correction);
 /// HNEW = HNEW + damping x correction
 void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping);
 /// The first cell whose residual or correction is no number, or 0.

@@ -1,5 +1,6 @@
 #include "solvers/pcg7.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <string_view>
 #include <utility>
@@ -77,8 +78,10 @@ void PCG7AR(int GRIDNUM) {
   pcg.matrix = Stencil(order);
   for (CellArray<double>* values : {&pcg.residual, &pcg.direction, &pcg.change})
     *values = CellArray<double>(order);
-  for (CellArray<float>* values : {&pcg.preconditioned, &pcg.product})
-    *values = CellArray<float>(order);
+  if (pcg.PRECOND == polynomial)
+    pcg.for_polynomial = {CellArray<float>(order), CellArray<float>(order)};
+  else
+    pcg.for_factorization = {CellArray<double>(order), CellArray<double>(order)};
 }
 
 namespace {
@@ -87,6 +90,7 @@ namespace {
 void eliminate_cells(GRIDDATA& grid, const std::vector<int>& isolated) {
   for (const int number : isolated) {
     const auto [layer, row, column] = grid.cell_at(number);
+    if (grid.IBOUND(column, row, layer) < 0) continue;
     list_line();
     list_line(" ISOLATED CELL IS BEING ELIMINATED (LAYER,ROW,COL):", integer(layer, 6),
               integer(row, 6), integer(column, 6));
@@ -119,7 +123,7 @@ bool factorize(PCGDATA& pcg, const GRIDDATA& grid, int KITERNO) {
 double scale(PCGDATA& pcg) {
   Stencil& a = pcg.matrix;
   // The largest row sum: 1 + sum of c / sqrt(d d').
-  float* const root = pcg.preconditioned.data();
+  float* const root = pcg.for_polynomial.preconditioned.data();
   for (std::ptrdiff_t p = 0; p < a.diagonal.size(); ++p) {
     a.inverse_pivot[p] = a.diagonal[p] == 0.0 ? 0.0 : 1.0 / a.diagonal[p];
     root[p] = float(std::sqrt(a.inverse_pivot[p]));
@@ -135,34 +139,43 @@ double scale(PCGDATA& pcg) {
   return bound;
 }
 
+/// First half of z = M^-1 r: (P - L) w = r. `subtract(run)` completes the residual of a run.
+template <class Subtract>
+void begin_preconditioning(const PCGDATA& pcg, PcgVectors<double>& work, Subtract subtract) {
+  const double* const residual = pcg.residual.data();
+  sweep_forward(pcg.matrix, work.preconditioned.data(), [=](const CellRun& run, double* b) {
+    subtract(run);
+    for (std::ptrdiff_t i = 0; i < run.count; ++i) b[i] = residual[run.first + i];
+  });
+}
+
+/// The same for the polynomial: y = D^-1 r.
+template <class Subtract>
+void begin_preconditioning(const PCGDATA& pcg, PcgVectors<float>& work, Subtract subtract) {
+  const double* const residual = pcg.residual.data();
+  const double* const inverse = pcg.matrix.inverse_pivot.data();
+  float* const y = work.product.data();
+  for (int n = 0; n < pcg.matrix.order.runs(); ++n) {
+    const CellRun run = pcg.matrix.order.run(n);
+    subtract(run);
+    for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p)
+      y[p] = float(inverse[p] * residual[p]);
+  }
+}
+
 /// r = r - alpha q, and on the way the first half of the preconditioner. Returns the largest r.
-WIDE_VECTORS Extreme subtract_product(PCGDATA& pcg, double alpha) {
-  const Stencil& a = pcg.matrix;
+template <class T>
+WIDE_VECTORS Extreme subtract_product(PCGDATA& pcg, PcgVectors<T>& work, double alpha) {
   double* const residual = pcg.residual.data();
-  float* const product = pcg.product.data();
+  const T* const product = work.product.data();
   LargestOfRuns largest;
-  const auto subtract = [=, &largest](const CellRun& run) {
+  begin_preconditioning(pcg, work, [=, &largest](const CellRun& run) {
     double* const r = residual + run.first;
-    const float* const q = product + run.first;
+    const T* const q = product + run.first;
     for (std::ptrdiff_t i = 0; i < run.count; ++i) r[i] -= alpha * double(q[i]);
     largest.offer(run, largest_magnitude(r, run.count));
-  };
-  if (pcg.PRECOND == polynomial) {
-    for (int n = 0; n < a.order.runs(); ++n) {
-      const CellRun run = a.order.run(n);
-      subtract(run);
-      // y = D^-1 r
-      for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p)
-        product[p] = float(a.inverse_pivot.data()[p] * residual[p]);
-    }
-  } else {
-    // (P - L) w = r
-    sweep_forward(a, pcg.preconditioned.data(), [=](const CellRun& run, float* b) {
-      subtract(run);
-      for (std::ptrdiff_t i = 0; i < run.count; ++i) b[i] = float(residual[run.first + i]);
-    });
-  }
-  return largest.find(a.order, residual);
+  });
+  return largest.find(pcg.matrix.order, residual);
 }
 
 /// result = c y - G v, a step of the polynomial in G = D^-1 A, where y = D^-1 r.
@@ -182,33 +195,35 @@ WIDE_VECTORS void horner_step(const PCGDATA& pcg, double factor, const float* v,
   }
 }
 
-/// z = (c3 - G (c2 - G (c1 - G))) y
-void apply_polynomial(PCGDATA& pcg) {
-  const double B = pcg.polynomial_bound;
-  float* const z = pcg.preconditioned.data();
-  float* const work = pcg.product.data();  // holds y
-  horner_step(pcg, 2.25 * B, work, z);
-  horner_step(pcg, 1.6875 * B * B, z, work);
-  horner_step(pcg, 0.46875 * B * B * B, work, z);
+/// Second half of z = M^-1 r; `finished(run, z)` is told each run of it.
+template <class Finished>
+void end_preconditioning(const PCGDATA& pcg, PcgVectors<double>& work, Finished finished) {
+  sweep_backward(pcg.matrix, work.preconditioned.data(), finished);
 }
 
-/// z = M^-1 r, of which subtract_product has done the first half. Returns z.r.
-WIDE_VECTORS double precondition(PCGDATA& pcg) {
-  const Stencil& a = pcg.matrix;
+/// The same for the polynomial: z = (c3 - G (c2 - G (c1 - G))) y.
+template <class Finished>
+void end_preconditioning(const PCGDATA& pcg, PcgVectors<float>& work, Finished finished) {
+  const double B = pcg.polynomial_bound;
+  float* const z = work.preconditioned.data();
+  float* const other = work.product.data();  // holds y
+  horner_step(pcg, 2.25 * B, other, z);
+  horner_step(pcg, 1.6875 * B * B, z, other);
+  horner_step(pcg, 0.46875 * B * B * B, other, z);
+  for (int n = 0; n < pcg.matrix.order.runs(); ++n) {
+    const CellRun run = pcg.matrix.order.run(n);
+    finished(run, z + run.first);
+  }
+}
+
+/// Completes z = M^-1 r, of which subtract_product has done the first half. Returns z.r.
+template <class T>
+WIDE_VECTORS double precondition(const PCGDATA& pcg, PcgVectors<T>& work) {
   double sum = 0.0;
-  const auto add_run = [&](const CellRun& run, const float* z) {
+  end_preconditioning(pcg, work, [&](const CellRun& run, const T* z) {
     const double* const r = pcg.residual.data() + run.first;
     sum += sum_of(run.count, [=](std::ptrdiff_t i) { return double(z[i]) * r[i]; });
-  };
-  if (pcg.PRECOND == polynomial) {
-    apply_polynomial(pcg);
-    for (int n = 0; n < a.order.runs(); ++n) {
-      const CellRun run = a.order.run(n);
-      add_run(run, pcg.preconditioned.data() + run.first);
-    }
-  } else {
-    sweep_backward(a, pcg.preconditioned.data(), add_run);
-  }
+  });
   return sum;
 }
 
@@ -217,28 +232,30 @@ struct Direction {
   double curvature;  ///< p.Ap
 };
 
-WIDE_VECTORS Direction new_direction(PCGDATA& pcg, double beta, double step) {
+template <class T>
+WIDE_VECTORS Direction new_direction(PCGDATA& pcg, PcgVectors<T>& work, double beta, double step) {
   const Stencil& a = pcg.matrix;
   const double* const p = pcg.direction.data();
   LargestOfRuns largest;
   const double curvature = new_direction(
-      a, pcg.preconditioned.data(), beta, step, pcg.direction.data(), pcg.change.data(),
-      pcg.product.data(),
+      a, work.preconditioned.data(), beta, step, pcg.direction.data(), pcg.change.data(),
+      work.product.data(),
       [&](const CellRun& run) { largest.offer(run, largest_magnitude(p + run.first, run.count)); });
   return {largest.find(a.order, p), curvature};
 }
 
 /// Conjugate gradients: the inner iterations of one call.
-SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
+template <class T>
+SolverResult solve(PCGDATA& pcg, PcgVectors<T>& work, GRIDDATA& grid, int KITERNO, double damping) {
   const bool one_call = pcg.MXITER == 1;
   const double applied = one_call ? 1.0 : damping;  // a single call gives its heads undamped
   std::fill_n(pcg.change.data(), pcg.change.size(), 0.0);
   double zr = 0.0, alpha = 0.0;
-  Extreme residual = subtract_product(pcg, 0.0);
+  Extreme residual = subtract_product(pcg, work, 0.0);
   SolverResult result = SolverResult::iterate;
   for (int inner = 1; inner <= pcg.ITER1; ++inner) {
-    const double old_zr = std::exchange(zr, precondition(pcg));
-    const Direction p = new_direction(pcg, inner == 1 ? 0.0 : zr / old_zr, alpha);
+    const double old_zr = std::exchange(zr, precondition(pcg, work));
+    const Direction p = new_direction(pcg, work, inner == 1 ? 0.0 : zr / old_zr, alpha);
     if (!std::isfinite(zr) || !std::isfinite(p.curvature)) {
       report_not_finite("PCG", grid, KITERNO,
                         first_not_finite(pcg.matrix.order, pcg.residual, pcg.direction));
@@ -252,7 +269,7 @@ SolverResult solve(PCGDATA& pcg, GRIDDATA& grid, int KITERNO, double damping) {
       return SolverResult::failed;
     }
     alpha = p.curvature != 0.0 ? zr / p.curvature : 1.0;
-    residual = subtract_product(pcg, alpha);
+    residual = subtract_product(pcg, work, alpha);
 
     const Extreme change{damping * alpha * p.largest.value, p.largest.cell};
     // The listing shows residuals as the right-hand side minus the flows.
@@ -316,6 +333,14 @@ void list_history(const PCGDATA& pcg, const GRIDDATA& grid, bool only_last) {
   list_line(" ");
 }
 
+/// The inner iteration that would have had to meet the criteria: the first of the last call, or the
+/// last one where a single call has to do.
+const PCGDATA::Iteration& what_kept_open(const PCGDATA& pcg) {
+  if (pcg.MXITER == 1) return pcg.history.back();
+  return *std::find_if(pcg.history.rbegin(), pcg.history.rend(),
+                       [](const PCGDATA::Iteration& iteration) { return iteration.first; });
+}
+
 /// Sums up a time step that is over.
 void report_step(const PCGDATA& pcg, const GRIDDATA& grid, int KITERNO, int KSTEP, int KPERIOD,
                  bool converged) {
@@ -332,8 +357,11 @@ void report_step(const PCGDATA& pcg, const GRIDDATA& grid, int KITERNO, int KSTE
   if (limit < 1 && (!converged || KSTEP == grid.NSTEPS(KPERIOD) || KSTEP % pcg.IPCGPRINT == 0))
     list_history(pcg, grid, limit < 0);
   if (limit == 3 && !converged) list_history(pcg, grid, false);
-  const PCGDATA::Iteration& last = pcg.history.back();
-  if (!converged) report_not_converged("PCG", grid, KITERNO, last.change, &last.residual);
+  if (converged) return;
+  const PCGDATA::Iteration& open = what_kept_open(pcg);
+  report_not_converged("PCG", grid, KITERNO,
+                       {{"LARGEST HEAD CHANGE", open.change, "HCLOSE", pcg.HCLOSE},
+                        {"LARGEST RESIDUAL", open.residual, "RCLOSE", pcg.RCLOSE}});
 }
 
 }  // namespace
@@ -349,8 +377,10 @@ SolverResult PCG7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   else if (!factorize(pcg, grid, KITERNO))
     return SolverResult::failed;
 
-  const float damping = grid.SSFLAG(KPERIOD) != 0 ? pcg.DAMPSS : pcg.DAMPTR;
-  const SolverResult result = solve(pcg, grid, KITERNO, double(damping));
+  const double damping = double(grid.SSFLAG(KPERIOD) != 0 ? pcg.DAMPSS : pcg.DAMPTR);
+  const SolverResult result = pcg.PRECOND == polynomial
+                                  ? solve(pcg, pcg.for_polynomial, grid, KITERNO, damping)
+                                  : solve(pcg, pcg.for_factorization, grid, KITERNO, damping);
   const bool converged = result == SolverResult::converged;
   if (result != SolverResult::failed && (converged || KITERNO == pcg.MXITER)) {
     report_step(pcg, grid, KITERNO, KSTEP, KPERIOD, converged);

@@ -10,6 +10,14 @@
 /// Values of PRECOND. Any other gives the incomplete factorization without RELAX.
 enum Preconditioner : int { modified_cholesky = 1, polynomial = 2 };
 
+/// Vectors of the search. The factorization works in double precision, as on uneven conductivities
+/// rounding would cost it many iterations; the polynomial does not mind, and is faster in single.
+template <class T>
+struct PcgVectors {
+  CellArray<T> preconditioned;  ///< the residual, preconditioned
+  CellArray<T> product;         ///< the matrix times the direction
+};
+
 struct PCGDATA {
   int MXITER = 0;                ///< calls in a time step at most
   int ITER1 = 0;                 ///< inner iterations in a call at most
@@ -23,9 +31,9 @@ struct PCGDATA {
 
   Stencil matrix;
   CellArray<double> residual, direction;
-  CellArray<double> change;         ///< of the heads, as far as found
-  CellArray<float> preconditioned;  ///< the residual, preconditioned
-  CellArray<float> product;         ///< the matrix times the direction
+  CellArray<double> change;  ///< of the heads, as far as found
+  PcgVectors<double> for_factorization;
+  PcgVectors<float> for_polynomial;
 
   double polynomial_bound = 0;  ///< of the scaled matrix's eigenvalues
 

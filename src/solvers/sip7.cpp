@@ -237,7 +237,9 @@ void report_step(const SIPDATA& sip, const GRIDDATA& grid, int KSTEP, int KPERIO
   const auto place = [&](std::size_t i) { return " " + place_text(grid, sip.HCHGMAX[i].cell); };
   list_groups(0, count, 5, {{" ", value}, {" ", place}});
   list_line(" ");
-  if (!converged) report_not_converged("SIP", grid, int(count), sip.HCHGMAX.back());
+  if (!converged)
+    report_not_converged("SIP", grid, int(count),
+                         {{"LARGEST HEAD CHANGE", sip.HCHGMAX.back(), "HCLOSE", sip.HCLOSE}});
 }
 
 }  // namespace

@@ -41,14 +41,13 @@ void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
 }
 
 void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KITERNO,
-                          const Extreme& change, const Extreme* residual) {
+                          std::initializer_list<Closure> closures) {
   list_line();
   list_line(" ", solver, " HAS NOT CONVERGED IN ", integer(KITERNO), " ITERATIONS");
-  list_line(" LARGEST HEAD CHANGE =", general(change.value, 15, 5), " IN ",
-            cell_text(grid, change.cell));
-  if (residual != nullptr)
-    list_line(" LARGEST RESIDUAL    =", general(residual->value, 15, 5), " IN ",
-              cell_text(grid, residual->cell));
+  for (const auto& [quantity, largest, criterion, limit] : closures)
+    list_line(" ", text(quantity, 20), "=", general(largest.value, 15, 5),
+              largest.cell == 0 ? "" : " IN " + cell_text(grid, largest.cell), ", ", criterion,
+              " =", general(limit, 12, 3));
 }
 
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell) {

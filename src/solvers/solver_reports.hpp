@@ -95,10 +95,16 @@ struct GroupLine {
 void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
                  std::initializer_list<GroupLine> lines);
 
-/// Tells how far a time step was from closure when its last iteration was over. The residual is
-/// known to some solvers only.
+/// What a closure criterion looks at, and how far that got.
+struct Closure {
+  std::string_view quantity;
+  Extreme largest;
+  std::string_view criterion;
+  float limit;
+};
+/// Tells how far a time step was from closure when its last iteration was over.
 void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KITERNO,
-                          const Extreme& change, const Extreme* residual = nullptr);
+                          std::initializer_list<Closure> closures);
 /// Tells that an iteration gave heads that are no numbers, which no closure test would notice.
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);
 /// Tells that the elimination cannot go on at this cell.

@@ -182,7 +182,7 @@ TEST_F(MultiNodeWellInput, StopsAtInputThatCannotBeRight) {
       {HEAD + "1\n1 1 x -5\n", "ERROR CONVERTING"},
       {HEAD + "1\n1 1 1 -5 -1 .1 MN\n", "THERE IS NO WELL THAT THIS RECORD CAN CONTINUE"},
       {HEAD + "2\n1 1 1 -5\n2 1 2 -5 -1 .1 MULTI\n", "A \"MULTI\" CELL MUST LIE IN LINE"},
-      {HEAD + "2\n1 1 1 -5\n4 1 1 -5 -1 .1 MULTI\n", "nwell2(4) IS GREATER THAN mxwel2(1)"},
+      {HEAD + "2\n1 1 1 -5\n4 1 1 -5 -1 .1 MULTI\n", "nwell2(   4) IS GREATER THAN mxwel2(   1)"},
   };
   for (const auto& c : CASES) {
     EXPECT_THROW(read(c.input), RunStopped) << c.message;

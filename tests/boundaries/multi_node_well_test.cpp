@@ -202,6 +202,33 @@ TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
   EXPECT_NEAR(node.head - node.level, 400 * resistance, 1E-4);
 }
 
+// Beside a specified head two layers of conductivity 1 and 20 give a well 1 and 20 parts of 21. It
+// has its rate even where the iterations end before its level is found.
+TEST(MultiNodeWells, ShareTheirRateAlsoWithFewIterations) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 10;
+  grid.bottoms = {-10, -20};
+  grid.ibound.assign(2, "INTERNAL 1 (FREE) -1\n-1 1");
+  const struct {
+    std::string solver, limit;
+    double tolerance;
+  } CASES[] = {{"1 50 1\n1E-6 1E-6 1 2 0 0 1\n", "", 1E-2},
+               {"90 50 1\n1E-7 1E-6 1 2 0 0 0.5\n", " 0 3", 1E-2}};
+  for (const auto& [solver, limit, tolerance] : CASES) {
+    Model model(grid);
+    model.package("LPF",
+                  "50 0 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 1\nCONSTANT 1E-9\nCONSTANT 20\n"
+                  "CONSTANT 1E-9\n");
+    model.package("PCG", solver);
+    model.package("MNW1", "2 50" + limit + "\nSKIN\n2\n1 1 2 -100 -1 0.1\n2 1 2 0 -1 0.1 MN\n");
+    model.run_well();
+    const std::vector<double> flows = model.flows("MNW");
+    EXPECT_NEAR(flows[1], -100 / 21.0, tolerance) << solver;
+    EXPECT_NEAR(flows[3], -2000 / 21.0, tolerance) << solver;
+  }
+}
+
 TEST(MultiNodeWells, CountWhatActiveCellsReceive) {
   // The first well stands in a specified head. The second one is open to a no-flow cell on its way.
   ModelGrid grid;

@@ -40,6 +40,11 @@ TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
   change_storage(5.0F);
   EXPECT_EQ(DE47AP(1, 1, 2, 1), SolverResult::converged);
   expect_direct_solution(grid, "a steady period");
+
+  // A boundary that joins within the period is more than IFREQ 1 allows.
+  grid.CELLDIAG(2, 2, 1) -= 1e4;
+  EXPECT_EQ(DE47AP(1, 2, 2, 1), SolverResult::failed);
+  EXPECT_NE(listing_text().find("IFREQ=1 IS TOO LOW"), std::string::npos);
 }
 
 // A single cell leaves no lower equation.

@@ -59,8 +59,16 @@ TEST_F(GmgTest, NeedsHardlyMoreIterationsOnALargeGrid) {
   EXPECT_LE(iterations(150), 2 * few);  // for a hundred times as many cells
 }
 
-// The rounding of huge heads must not pass for a solution.
-TEST_F(GmgTest, DoesNotSolveAWellInAClosedBox) {
+// A single call takes heads as they come, however large the conductance that holds them; but not
+// the huge ones of a well in a closed box.
+TEST_F(GmgTest, KnowsInASingleCallWhetherThereIsASolution) {
+  GRIDDATA& general_head = create_cell_equations(3, 1, 1);
+  std::fill(general_head.IBOUND.begin(), general_head.IBOUND.end(), 1);
+  general_head.CELLDIAG(1, 1, 1) = -1e9;
+  general_head.CELLRHS(1, 1, 1) = -1e9 * 12.0;
+  general_head.CELLRHS(3, 1, 1) = 10.0;
+  expect_direct_solution(general_head, "1e-2 500 1e-5 1\n1 0 0\n1 0\n");
+
   for (unsigned seed = 1; seed <= 20; ++seed)
     for (const char* method : {"1 0", "1 4\n0"}) {
       GRIDDATA& grid = create_cell_equations(6, 5, 2, seed);
@@ -68,7 +76,7 @@ TEST_F(GmgTest, DoesNotSolveAWellInAClosedBox) {
       std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0);
       std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0);
       grid.CELLRHS(3, 3, 1) = 10.0;
-      EXPECT_NE(solve("1e-2 500 1e-5 1\n1 0 0\n" + std::string(method) + "\n"),
+      EXPECT_NE(solve("5 500 1e-5 1\n1 0 0\n" + std::string(method) + "\n"),
                 SolverResult::converged)
           << "seed " << seed;
     }

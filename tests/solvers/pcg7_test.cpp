@@ -10,16 +10,12 @@ using PcgTest = SolverBench;
 
 TEST_F(PcgTest, EliminatesCellsWithoutAConductance) {
   GRIDDATA& grid = create_cell_equations(3, 4, 1);
-  for (const int column : {1, 3}) {  // an active cell and a specified head in corners
-    grid.IBOUND(column, 1, 1) = column - 2;
-    grid.IBOUND(column, 2, 1) = grid.IBOUND(2, 1, 1) = 0;
-  }
+  grid.IBOUND(3, 1, 1) = 1;
+  grid.IBOUND(3, 2, 1) = grid.IBOUND(2, 1, 1) = 0;
   read(PCG, PCG7AR, "10 20 1\n1e-5 1e-4 1 0 1 1 1\n");
   PCG7AP(1, 1, 1, 1);
-  for (const int column : {1, 3}) {
-    EXPECT_EQ(grid.IBOUND(column, 1, 1), 0);
-    EXPECT_EQ(grid.HNEW(column, 1, 1), double(1e30F));
-  }
+  EXPECT_EQ(grid.IBOUND(3, 1, 1), 0);
+  EXPECT_EQ(grid.HNEW(3, 1, 1), double(1e30F));
   EXPECT_NE(listing_text().find("ELIMINATED (LAYER,ROW,COL):     1     1     3"),
             std::string::npos);
 }

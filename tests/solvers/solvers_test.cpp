@@ -98,6 +98,16 @@ TEST_P(EverySolver, LeavesHeadsThatSolveTheEquations) {
   }
 }
 
+TEST_P(EverySolver, KeepsSpecifiedHeadsWithoutOpenNeighbours) {
+  GRIDDATA& grid = create_cell_equations(7, 5, 1);
+  for (int i = 1; i <= 3; ++i)
+    for (int j = 1; j <= 3; ++j) grid.IBOUND(j, i, 1) = i == 2 && j == 2 ? -1 : 0;
+  grid.HNEW(2, 2, 1) = 7.0;
+  EXPECT_EQ(solve(), SolverResult::converged);
+  EXPECT_EQ(grid.IBOUND(2, 2, 1), -1);
+  EXPECT_EQ(grid.HNEW(2, 2, 1), 7.0);
+}
+
 TEST_P(EverySolver, FindsAWaterTable) {
   if (!GetParam().linear)
     expect_water_table({{std::string(keyword_of(GetParam().type)), GetParam().input}});
