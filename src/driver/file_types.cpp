@@ -16,7 +16,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {EVT, "EVT", true},    {ETS, "ETS", true},    {RES, "RES", true},    {MNW1, "MNW1", true},
     {SFR, "SFR", false},    {STR, "STR", false},    {LAK, "LAK", false},    {GAGE, "GAGE", false},
     {UZF, "UZF", false},    {ZOR, "ZOR", false},
-    {IBS, "IBS", false},    {SUB, "SUB", false},    {SWT, "SWT", false},
+    {IBS, "IBS", true},    {SUB, "SUB", true},    {SWT, "SWT", true},
     {HOB, "HOB", false},    {HYD, "HYD", false},    {LMT6, "LMT6", false},  {DROB, "DROB", false},
     {RVOB, "RVOB", false},  {GBOB, "GBOB", false},  {CHOB, "CHOB", false},
 }};

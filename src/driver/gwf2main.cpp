@@ -30,6 +30,9 @@
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "solvers/solver_result.hpp"
+#include "subsidence/gwf2ibs7.hpp"
+#include "subsidence/gwf2sub7.hpp"
+#include "subsidence/gwf2swt7.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
@@ -82,20 +85,26 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(RCH)) GWF2RCH7AR(GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AR(GRIDNUM);
   if (grid.active(RES)) GWF2RES7AR(GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7AR(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
+  if (grid.active(SUB)) GWF2SUB7AR(GRIDNUM);
   if (grid.active(SIP)) SIP7AR(GRIDNUM);
   if (grid.active(DE4)) DE47AR(GRIDNUM);
   if (grid.active(PCG)) PCG7AR(GRIDNUM);
   if (grid.active(GMG)) GMG1ALG(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AR(NAMEFILE, GRIDNUM);
+  if (grid.active(SWT)) GWF2SWT7AR(GRIDNUM);
 }
 
 void start_period(int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7PRD(KPERIOD, GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7RP(KPERIOD, GRIDNUM);
+  if (grid.active(SUB)) GWF2SUB7RP(KPERIOD, GRIDNUM);
+  if (grid.active(SWT)) GWF2SWT7RP(KPERIOD, GRIDNUM);
   if (grid.active(WEL)) GWF2WEL7RP(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7RP(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7RP(GRIDNUM);
@@ -138,9 +147,12 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(RCH)) GWF2RCH7FORM(GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7FORM(GRIDNUM);
   if (grid.active(RES)) GWF2RES7FORM(GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
+  if (grid.active(SUB)) GWF2SUB7FORM(KITERNO, KPERIOD, GRIDNUM);
+  if (grid.active(SWT)) GWF2SWT7FORM(KPERIOD, GRIDNUM);
 }
 
 /// The iteration has converged when every solver says so.
@@ -228,15 +240,22 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(RCH)) GWF2RCH7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
 void finish_step(int KSTEP, int KPERIOD, bool converged) {
+  const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(SUB)) GWF2SUB7OUTP(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(SWT)) GWF2SWT7OUTP(KSTEP, KPERIOD, GRIDNUM);
   flush_files();
 }
 
@@ -260,6 +279,7 @@ bool run_periods() {
 void finish_run(bool complete) {
   const GRIDDATA& grid = current<GRIDDATA>();
   if (complete && grid.active(MNW1)) GWF2MNW17END(GRIDNUM);
+  if (grid.active(SUB)) GWF2SUB7END(GRIDNUM);
 }
 
 void release_all() {
@@ -277,12 +297,15 @@ void release_all() {
   release<RCHDATA>(GRIDNUM);
   release<FHBDATA>(GRIDNUM);
   release<RESDATA>(GRIDNUM);
+  release<IBSDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<DE4DATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
   release<GMGDATA>(GRIDNUM);
   release<MNWDATA>(GRIDNUM);
+  release<SUBDATA>(GRIDNUM);
+  release<SWTDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }
 

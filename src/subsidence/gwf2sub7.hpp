@@ -3,9 +3,15 @@
 // heads.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
+#include "subsidence/bed_strings.hpp"
+#include "subsidence/interbeds.hpp"
+#include "subsidence/output_plan.hpp"
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
+#include "utilities/griddata.hpp"
 
 /// What the beds of a material zone are made of.
 struct BedMaterial {
@@ -32,7 +38,8 @@ struct SUBDATA {
   int NSYSDB = 0;     ///< systems of beds with delay
   int NN = 0;         ///< nodes of each string
   int DBMINITER = 0;  ///< up to this outer iteration every string is solved
-  int DBRSTSAVE = 0;  ///< unit that receives the strings' heads at the end of the run
+  int DBRSTREAD = 0;  ///< unit that the strings' heads come from, when they go on from another run
+  int DBRSTSAVE = 0;  ///< unit that receives them at the end of the run
 
   // Beds without delay, by system, and by column, row and system.
   Array1<int> NDLAYER;       ///< layer of the model
@@ -50,6 +57,15 @@ struct SUBDATA {
   Array3<double> DBCOMPACT, DBCOMPELAS, DBCOMPINEL;
   std::vector<BedMaterial> DBMATPROP;  ///< of each zone
   std::vector<DelayBudget> DBBUDGET;   ///< of each system
+
+  std::vector<StringPlace> strings;  ///< by system, row and column
+  // The heads of their nodes, by place in a block of strings, node and block.
+  Array3<double> DBHEAD;                ///< now
+  Array3<double> DBHEADPREV;            ///< at the start of the time step
+  Array3<double> DBPRECONH;             ///< the lowest so far
+  std::vector<BoundaryTerm> exchanges;  ///< of each string when it was solved last; only with SIP
+
+  OutputPlan output;
 };
 
 void GWF2SUB7AR(int GRIDNUM);
@@ -59,3 +75,15 @@ void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
 void GWF2SUB7OUTP(int KSTEP, int KPERIOD, int GRIDNUM);
 /// Saves the heads inside the thick beds, with which another run can go on.
 void GWF2SUB7END(int GRIDNUM);
+
+// --- Steps that the package's files share ---
+
+PromptBeds prompt_beds(const SUBDATA& sub);
+/// One of the strings' three arrays at a node.
+inline double& node_of(const Array3<double>& heads, std::size_t string, int node) {
+  return heads(string % STRINGS_IN_BLOCK + 1, node, string / STRINGS_IN_BLOCK + 1);
+}
+/// What a string is made of. Stops when its zone is none, or nothing that water could flow in.
+const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const StringPlace& place);
+std::vector<OutputKind> sub_output_kinds();
+inline constexpr int SUB_OUTPUT_FLAGS = 21;

@@ -51,7 +51,7 @@ std::FILE* open_stream(const std::string& name, FileSettings& settings) {
 }
 
 File& door(int unit, FileForm form, bool for_writing) {
-  if (unit == CONSOLE && for_writing) return console();
+  if (unit == CONSOLE && for_writing && form == FileForm::text) return console();
   const auto place = open_files.find(unit);
   if (place == open_files.end())
     stop_run("UNIT", integer(unit, 5), " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT");

@@ -25,8 +25,18 @@ std::optional<T> to_number(std::string_view text) {
 
 }  // namespace
 
+FreeList::FreeList(const InputLine& line, std::string_view title)
+    : file_(nullptr),
+      unit_(line.unit),
+      line_number_(line.number),
+      title_(title),
+      record_(line.text),
+      at_(line.text.data()),
+      end_(at_ + line.text.size()) {}
+
 InputLine FreeList::record() const {
-  return {record_.substr(0, RECORD_WIDTH), 0, unit_, file_->record_number()};
+  return {record_.substr(0, RECORD_WIDTH), 0, unit_,
+          file_ == nullptr ? line_number_ : file_->record_number()};
 }
 
 void FreeList::fail(const std::string& message) const {
@@ -44,6 +54,7 @@ void FreeList::skip_separator() {
 void FreeList::go_to_value() {
   while (at_ != end_ && is_blank(*at_)) ++at_;
   while (at_ == end_) {
+    if (file_ == nullptr) fail("THE LINE ENDS BEFORE ALL VALUES ARE READ");
     if (!file_->next_record(record_)) fail("THE FILE ENDS BEFORE ALL VALUES ARE READ");
     at_ = record_.data();
     end_ = at_ + record_.size();

@@ -14,6 +14,8 @@ class FreeList {
   /// The title names the values in messages about bad input.
   explicit FreeList(int unit, std::string_view title = {})
       : file_(&text_input(unit)), unit_(unit), title_(title) {}
+  /// A list that must stand on this line alone.
+  explicit FreeList(const InputLine& line, std::string_view title = {});
 
   int integer();
   float real();
@@ -35,8 +37,9 @@ class FreeList {
   void read_numbers(T* values, std::ptrdiff_t count, const char* type);
   [[noreturn]] void fail(const std::string& message) const;
 
-  File* file_;
+  File* file_;  ///< nullptr when the list ends with its line
   int unit_;
+  int line_number_ = 0;  ///< of that line
   std::string_view title_;
   std::string_view record_;                    ///< the current record
   const char *at_ = nullptr, *end_ = nullptr;  ///< what is left of it

@@ -96,9 +96,9 @@ InputLine read_record(int unit, int width) {
   bad_input(unit, "END OF FILE REACHED WHERE MORE INPUT IS NEEDED");
 }
 
-InputLine USKIPCMT(int unit) {
+InputLine USKIPCMT(int unit, int width) {
   for (;;) {
-    const InputLine line = read_record(unit);
+    const InputLine line = read_record(unit, width);
     if (line.text.empty() || line.text.front() != '#') return line;
     list_line(" ", trimmed(line.text));
   }

@@ -2,11 +2,14 @@
 #pragma once
 
 #include <cstddef>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
 
 inline constexpr int RECORD_WIDTH = 200;
+/// For records that may be of any length.
+inline constexpr int ANY_WIDTH = std::numeric_limits<int>::max();
 
 /// One record of an input file, with the place up to which its words are taken. The text stays
 /// valid while one further record is read from the same unit.
@@ -23,7 +26,7 @@ InputLine read_record(int unit, int width = RECORD_WIDTH);
 /// Reads the next record, or nothing at the end of the file.
 std::optional<InputLine> read_record_if_any(int unit, int width = RECORD_WIDTH);
 /// Reads past records with "#" in column 1, echoes them to the listing and returns the next one.
-InputLine USKIPCMT(int unit);
+InputLine USKIPCMT(int unit, int width = RECORD_WIDTH);
 
 /// Takes the next word: blanks, commas and tabs separate words, apostrophes hold one together.
 /// An empty word means that there is none.

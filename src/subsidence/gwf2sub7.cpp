@@ -1,0 +1,208 @@
+// What the interbeds of the package SUB exchange with their cells.
+
+#include "subsidence/gwf2sub7.hpp"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "solvers/sip7.hpp"
+#include "subsidence/interbed_input.hpp"
+#include "utilities/flow_report.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// Some of the strings, which are solved side by side.
+struct StringGroup {
+  std::size_t first;
+  std::vector<StringPlace>::const_iterator begin, end;
+};
+
+/// Calls action(group) for all strings in their order.
+template <class Action>
+void for_each_group(const SUBDATA& sub, Action action) {
+  for (std::size_t first = 0; first < sub.strings.size(); first += STRINGS_IN_BLOCK) {
+    const std::size_t count = std::min<std::size_t>(STRINGS_IN_BLOCK, sub.strings.size() - first);
+    const auto begin = sub.strings.begin() + std::ptrdiff_t(first);
+    action(StringGroup{first, begin, begin + std::ptrdiff_t(count)});
+  }
+}
+
+/// Strings of cells without variable head keep their heads.
+StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group,
+                     double DELT) {
+  StringBlock block;
+  block.elastic.fill(1);
+  block.virgin.fill(1);
+  const std::ptrdiff_t number = std::ptrdiff_t(group.first / STRINGS_IN_BLOCK) + 1;
+  block.now = sub.DBHEAD.slice(number).data();
+  block.before = sub.DBHEADPREV.slice(number).data();
+  block.lowest = sub.DBPRECONH.slice(number).data();
+  std::size_t i = 0;
+  for (auto place = group.begin; place != group.end; ++place, ++i) {
+    if (grid.IBOUND.flat()(place->cell) <= 0) continue;
+    const BedMaterial& material = material_of(sub, grid, *place);
+    const double DZ = double(sub.DZ.data()[place->index]);
+    block.face[i] = grid.HNEW.flat()(place->cell);
+    block.conductance[i] = double(material.conductivity) / DZ * DELT;
+    block.elastic[i] = double(material.elastic) * DZ;
+    block.virgin[i] = double(material.virgin) * DZ;
+  }
+  return block;
+}
+
+double area_of(const GRIDDATA& grid, int cell) {
+  const Cell place = grid.cell_at(cell);
+  return double(grid.DELR(place.column)) * double(grid.DELC(place.row));
+}
+
+/// A string stands for both halves of each of the cell's beds.
+double halves_of_beds(const SUBDATA& sub, const StringPlace& place) {
+  return 2 * double(sub.RNB.data()[place.index]);
+}
+
+/// Whether the last solution of the strings still serves: the solver SIP tells how much it has
+/// changed the head of each cell.
+bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, int KITERNO) {
+  if (sub.exchanges.empty() || KITERNO <= std::max(sub.DBMINITER, 1)) return false;
+  const SIPDATA& sip = current<SIPDATA>();
+  std::size_t i = group.first;
+  return std::all_of(group.begin, group.end, [&](const StringPlace& place) {
+    const bool was_solved = sub.exchanges[i++].conductance > 0;
+    return grid.IBOUND.flat()(place.cell) <= 0 ||
+           (was_solved && std::fabs(sip.SIPHCHG.flat()(place.cell)) < sip.HCLOSE);
+  });
+}
+
+/// What the strings give to their cells, as a line through the present heads.
+void find_exchanges(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, double DELT,
+                    StringSolver& solver, BoundaryTerm* terms) {
+  const StringBlock block = block_of(sub, grid, group, DELT);
+  const StringExchange exchange = solver.solve(block);
+  std::size_t i = 0;
+  for (auto place = group.begin; place != group.end; ++place, ++i) {
+    const double size = halves_of_beds(sub, *place) * area_of(grid, place->cell) / DELT;
+    const double slope = size * exchange.slope[i];
+    terms[i] = {-slope, size * exchange.flow[i] - slope * block.face[i]};
+  }
+}
+
+void formulate_strings(SUBDATA& sub, GRIDDATA& grid, double DELT, int KITERNO) {
+  StringSolver solver(sub.NN);
+  for_each_group(sub, [&](const StringGroup& group) {
+    std::array<BoundaryTerm, STRINGS_IN_BLOCK> unkept;
+    BoundaryTerm* const terms = sub.exchanges.empty() ? unkept.data() : &sub.exchanges[group.first];
+    if (!has_settled(sub, grid, group, KITERNO))
+      find_exchanges(sub, grid, group, DELT, solver, terms);
+    std::size_t i = 0;
+    for (auto place = group.begin; place != group.end; ++place, ++i)
+      if (grid.IBOUND.flat()(place->cell) > 0) add_term(grid, place->cell, terms[i]);
+  });
+}
+
+/// Solves the strings for the final heads, adds up what they gave and begins their next step.
+void finish_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, FlowReport& report) {
+  StringSolver solver(sub.NN);
+  for (DelayBudget& budget : sub.DBBUDGET) budget.rate = 0;
+  const int plane = grid.NCOLS * grid.NROWS;
+  for_each_group(sub, [&](const StringGroup& group) {
+    const StringBlock block = block_of(sub, grid, group, DELT);
+    solver.solve(block);
+    const StringRelease released = finish_step(block, sub.NN);
+    std::size_t i = 0;
+    for (auto place = group.begin; place != group.end; ++place, ++i) {
+      if (grid.IBOUND.flat()(place->cell) <= 0) continue;
+      const double halves = halves_of_beds(sub, *place);
+      const double total = halves * released.total[i], virgin = halves * released.virgin[i];
+      sub.DBCOMPACT.data()[place->index] += total;
+      sub.DBCOMPINEL.data()[place->index] += virgin;
+      sub.DBCOMPELAS.data()[place->index] += total - virgin;
+      const double volume = total * area_of(grid, place->cell);
+      DelayBudget& budget = sub.DBBUDGET[std::size_t(place->index / plane)];
+      budget.volume += volume;
+      budget.rate += volume / DELT;
+      report.add(place->cell, volume / DELT);
+    }
+  });
+}
+
+}  // namespace
+
+PromptBeds prompt_beds(const SUBDATA& sub) {
+  return {sub.NDLAYER,   sub.NDPRECONH,  sub.NDSTORELAS, sub.NDSTORINEL,
+          sub.NDCOMPACT, sub.NDCOMPELAS, sub.NDCOMPINEL};
+}
+
+const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const StringPlace& place) {
+  const int zone = sub.DBZONE.data()[place.index];
+  const bool known = zone >= 1 && std::size_t(zone) <= sub.DBMATPROP.size();
+  if (known) {
+    const BedMaterial& material = sub.DBMATPROP[std::size_t(zone - 1)];
+    if (material.conductivity != 0 || material.elastic != 0) return material;
+  }
+  const Cell cell = grid.cell_at(place.cell);
+  stop_run("THE DELAY BEDS IN LAYER ", integer(cell.layer), ", ROW ", integer(cell.row),
+           ", COLUMN ", integer(cell.column), " LIE IN MATERIAL ZONE ", integer(zone),
+           known ? ", WHICH HAS NEITHER CONDUCTIVITY NOR ELASTIC STORAGE" : ", WHICH IS NOT GIVEN");
+}
+
+void GWF2SUB7RP(int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const SUBDATA& sub = select<SUBDATA>(GRIDNUM);
+  if (!starts_after_steady_period(grid, KPERIOD)) return;
+  lower_to_heads(prompt_beds(sub), grid);
+  for (std::size_t i = 0; i < sub.strings.size(); ++i) {
+    const int cell = sub.strings[i].cell;
+    if (grid.IBOUND.flat()(cell) == 0) continue;
+    const double head = grid.HNEW.flat()(cell);
+    for (int k = 1; k <= sub.NN; ++k) {
+      node_of(sub.DBHEAD, i, k) = node_of(sub.DBHEADPREV, i, k) = head;
+      double& lowest = node_of(sub.DBPRECONH, i, k);
+      lowest = std::min(lowest, head);
+    }
+  }
+}
+
+void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SUBDATA& sub = select<SUBDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) != 0) return;
+  const float DELT = select<BASDATA>(GRIDNUM).DELT;
+  formulate(prompt_beds(sub), grid, DELT);
+  formulate_strings(sub, grid, double(DELT), KITERNO);
+}
+
+void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SUBDATA& sub = select<SUBDATA>(GRIDNUM);
+  const float DELT = select<BASDATA>(GRIDNUM).DELT;
+  const bool transient = grid.SSFLAG(KPERIOD) == 0;
+  const int unit = std::max(sub.SBCBUNIT, 0);
+  if (sub.NSYSND > 0) {
+    FlowReport report("INST. IB STORAGE", unit, KSTEP, KPERIOD, CompactForm::array);
+    if (transient)
+      finish_step(prompt_beds(sub), grid, DELT, report);
+    else
+      lower_to_heads(prompt_beds(sub), grid);
+    report.save_array();
+    report.book();
+  }
+  if (sub.NSYSDB > 0) {
+    FlowReport report("DELAY IB STORAGE", unit, KSTEP, KPERIOD, CompactForm::array);
+    if (transient) finish_strings(sub, grid, double(DELT), report);
+    report.save_array();
+    report.book();
+  }
+}
+
+void GWF2SUB7END(int GRIDNUM) {
+  const SUBDATA& sub = select<SUBDATA>(GRIDNUM);
+  if (sub.DBRSTSAVE < 1 || sub.strings.empty()) return;
+  // A run that goes on and on has its new records in place of those that it began with.
+  if (sub.DBRSTSAVE == sub.DBRSTREAD) binary_input(sub.DBRSTSAVE).go_to({});
+  write_binary(sub.DBRSTSAVE, int(sub.strings.size()) * sub.NN);
+  for (const Array3<double>* heads : {&sub.DBHEAD, &sub.DBPRECONH})
+    for (std::size_t i = 0; i < sub.strings.size(); ++i)
+      for (int k = 1; k <= sub.NN; ++k) write_binary(sub.DBRSTSAVE, float(node_of(*heads, i, k)));
+}

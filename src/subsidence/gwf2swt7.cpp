@@ -1,0 +1,172 @@
+// Stresses, storages and compaction of the package SWT.
+
+#include "subsidence/gwf2swt7.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "subsidence/bed_stress.hpp"
+#include "subsidence/interbed_input.hpp"
+#include "subsidence/interbeds.hpp"
+#include "utilities/flow_report.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// Adds up the weight of the ground from the surface down to the bottom of this layer. Columns go
+/// in groups that stay in the processor's cache from one layer to the next.
+void add_weights(SWTDATA& swt, const GRIDDATA& grid, int last_layer) {
+  constexpr std::ptrdiff_t GROUP = 1024;
+  const float *const moist = swt.WTMOISTSG.data(), *const saturated = swt.WTSATSG.data();
+  const std::ptrdiff_t columns = swt.WTSATSG.size();
+  for (std::ptrdiff_t first = 0; first < columns; first += GROUP) {
+    const std::ptrdiff_t last = std::min(first + GROUP, columns);
+    for (int k = 1; k <= last_layer; ++k) {
+      const BedCells cells(grid, k);
+      const double* const above = swt.WTGEOSTR.slice(k - 1).data();
+      double* const below = swt.WTGEOSTR.slice(k).data();
+      for (std::ptrdiff_t i = first; i < last; ++i)
+        below[i] = above[i] + cells[i].weight(double(moist[i]), double(saturated[i]));
+    }
+  }
+}
+
+[[noreturn]] void stop_at_negative_stress(const Cell& cell) {
+  list_line(" NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):", integer(cell.row, 5),
+            integer(cell.column, 5), integer(cell.layer, 5));
+  list_line("   ABORTING...");
+  UHALT();
+}
+
+/// What turns the coefficients of a system's beds into storages: their wet part, if only that
+/// counts, by the stress at their centre when the step began.
+double per_stress(const SWTDATA& swt, const BedCell& cell, double stress, double saturated) {
+  const double part = swt.WTTHKOPT > 0 ? cell.wet_part() : 1;
+  return part / cell.centre_stress(stress, saturated);
+}
+
+void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
+  const int layer = swt.WTSYSLAY(system);
+  const BedCells cells(grid, layer);
+  const float* const elastic = swt.WTELCOEF.slice(system).data();
+  const float* const virgin = swt.WTINCOEF.slice(system).data();
+  const float* const saturated = swt.WTSATSG.data();
+  const double* const weight = swt.WTGEOSTR.slice(layer).data();
+  const double* const before = swt.WTEFFOLD.slice(layer).data();
+  const double* const greatest = swt.WTPCSTR.slice(layer).data();
+  double* const factor = swt.per_stress.slice(system).data();
+  double* const CELLDIAG = grid.CELLDIAG.slice(layer).data();
+  double* const CELLRHS = grid.CELLRHS.slice(layer).data();
+  for (std::ptrdiff_t i = 0; i < swt.WTSATSG.size(); ++i) {
+    if (cells.status(i) <= 0 || (elastic[i] == 0 && virgin[i] == 0)) continue;
+    const BedCell cell = cells[i];
+    factor[i] = per_stress(swt, cell, before[i], double(saturated[i]));
+    const BoundaryTerm term =
+        storage_term(release_under(cell.stress(weight[i]), elastic[i] * factor[i],
+                                   virgin[i] * factor[i], before[i], greatest[i]),
+                     cell.head, 1 / DELT);
+    CELLRHS[i] -= term.inflow;
+    CELLDIAG[i] -= term.conductance;
+  }
+}
+
+/// Compacts the beds by the water that they have released. The load and the storages are those of
+/// the last cell equations.
+void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
+                   FlowReport& report) {
+  const int layer = swt.WTSYSLAY(system);
+  const BedCells cells(grid, layer);
+  std::ptrdiff_t i = 0;
+  for (int row = 1; row <= grid.NROWS; ++row)
+    for (int column = 1; column <= grid.NCOLS; ++column, ++i) {
+      if (cells.status(i) <= 0) continue;
+      const double factor = swt.per_stress(column, row, system);
+      const Release released =
+          release_under(cells[i].stress(swt.WTGEOSTR(column, row, layer)),
+                        double(swt.WTELCOEF(column, row, system)) * factor,
+                        double(swt.WTINCOEF(column, row, system)) * factor,
+                        swt.WTEFFOLD(column, row, layer), swt.WTPCSTR(column, row, layer));
+      const double compaction =
+          released.total / (double(grid.DELR(column)) * double(grid.DELC(row)));
+      swt.WTSYSCOMP(column, row, system) += compaction;
+      double& thickness = swt.WTIBTHK(column, row, system);
+      if (swt.WTVOIDOPT > 0 && thickness > 0) {
+        const double strain = -compaction / thickness;
+        double& void_ratio = swt.WTVOID(column, row, system);
+        void_ratio += strain * (1 + void_ratio);
+        thickness -= compaction;
+      }
+      report.add(grid.cell_number({layer, row, column}), released.total / DELT);
+    }
+}
+
+}  // namespace
+
+void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid) {
+  add_weights(swt, grid, grid.NLAYS);
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    const BedCells cells(grid, k);
+    const double* const weight = swt.WTGEOSTR.slice(k).data();
+    double* const stress = swt.WTEFFOLD.slice(k).data();
+    double* const greatest = swt.WTPCSTR.slice(k).data();
+    for (std::ptrdiff_t i = 0; i < swt.WTSATSG.size(); ++i) {
+      stress[i] = cells[i].stress(weight[i]);
+      if (stress[i] < 0 && cells.status(i) != 0)
+        stop_at_negative_stress(grid.cell_at((k - 1) * int(swt.WTSATSG.size()) + int(i) + 1));
+      if (cells.status(i) > 0) greatest[i] = std::max(greatest[i], stress[i]);
+    }
+  }
+}
+
+void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
+  for (int s = 1; s <= swt.WTSYSLAY.size(); ++s) {
+    const int layer = swt.WTSYSLAY(s);
+    const BedCells cells(grid, layer);
+    for (std::ptrdiff_t i = 0; i < swt.WTSATSG.size(); ++i) {
+      const double elastic = double(swt.WTELCOEF.slice(s).data()[i]);
+      const double virgin = double(swt.WTINCOEF.slice(s).data()[i]);
+      if (cells.status(i) <= 0 || (elastic == 0 && virgin == 0)) continue;
+      const double factor = per_stress(swt, cells[i], swt.WTEFFOLD.slice(layer).data()[i],
+                                       double(swt.WTSATSG.data()[i]));
+      const auto is_sound = [factor](double coefficient) {
+        return coefficient * factor >= 0 && std::isfinite(coefficient * factor);
+      };
+      if (is_sound(elastic) && is_sound(virgin)) continue;
+      const Cell cell = grid.cell_at((layer - 1) * int(swt.WTSATSG.size()) + int(i) + 1);
+      stop_run("THE INTERBEDS OF SYSTEM ", integer(s), " HAVE NO POSSIBLE STORAGE IN LAYER ",
+               integer(cell.layer), ", ROW ", integer(cell.row), ", COLUMN ", integer(cell.column),
+               ": CHECK THEIR VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
+    }
+  }
+}
+
+void GWF2SWT7RP(int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SWTDATA& swt = select<SWTDATA>(GRIDNUM);
+  if (!starts_after_steady_period(grid, KPERIOD)) return;
+  start_stresses(swt, grid, "after the initial steady-state stress period:");
+  keep_start(swt, grid);
+}
+
+void GWF2SWT7FORM(int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SWTDATA& swt = select<SWTDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) != 0) return;
+  add_weights(swt, grid, *std::max_element(swt.WTSYSLAY.begin(), swt.WTSYSLAY.end()));
+  for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
+    formulate_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT));
+}
+
+void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SWTDATA& swt = select<SWTDATA>(GRIDNUM);
+  const bool transient = grid.SSFLAG(KPERIOD) == 0;
+  FlowReport report("INTERBED STORAGE", std::max(swt.WTCBCUNIT, 0), KSTEP, KPERIOD,
+                    CompactForm::array);
+  for (int s = 1; transient && s <= swt.WTSYSLAY.size(); ++s)
+    finish_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT), report);
+  report.save_array();
+  report.book();
+  take_new_stresses(swt, grid);
+  if (transient) check_storages(swt, grid);
+}

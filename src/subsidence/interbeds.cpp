@@ -1,0 +1,55 @@
+#include "subsidence/interbeds.hpp"
+
+void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {
+  const double per_time = 1 / double(DELT);
+  for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
+    const int layer = beds.layers(s);
+    const std::ptrdiff_t columns = beds.lowest.slice(s).size();
+    const int* const IBOUND = grid.IBOUND.slice(layer).data();
+    const double* const HNEW = grid.HNEW.slice(layer).data();
+    const double* const HPREV = grid.HPREV.slice(layer).data();
+    double* const CELLDIAG = grid.CELLDIAG.slice(layer).data();
+    double* const CELLRHS = grid.CELLRHS.slice(layer).data();
+    const double* const lowest = beds.lowest.slice(s).data();
+    const float* const elastic = beds.elastic.slice(s).data();
+    const float* const virgin = beds.virgin.slice(s).data();
+    for (std::ptrdiff_t i = 0; i < columns; ++i) {
+      if (IBOUND[i] <= 0) continue;
+      const BoundaryTerm term = storage_term(
+          release(elastic[i], virgin[i], HPREV[i], HNEW[i], lowest[i]), HNEW[i], per_time);
+      CELLRHS[i] -= term.inflow;
+      CELLDIAG[i] -= term.conductance;
+    }
+  }
+}
+
+void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowReport& report) {
+  for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s)
+    for (int row = 1; row <= grid.NROWS; ++row)
+      for (int column = 1; column <= grid.NCOLS; ++column) {
+        const int layer = beds.layers(s);
+        if (grid.IBOUND(column, row, layer) <= 0) continue;
+        const double before = grid.HPREV(column, row, layer), now = grid.HNEW(column, row, layer);
+        double& lowest = beds.lowest(column, row, s);
+        const Release released =
+            release(beds.elastic(column, row, s), beds.virgin(column, row, s), before, now, lowest);
+        lowest = std::min({lowest, before, now});
+        const double area = double(grid.DELR(column)) * double(grid.DELC(row));
+        beds.compaction(column, row, s) += released.total / area;
+        if (!beds.compaction_virgin.empty()) {
+          beds.compaction_virgin(column, row, s) += released.virgin / area;
+          beds.compaction_elastic(column, row, s) += (released.total - released.virgin) / area;
+        }
+        report.add(grid.cell_number({layer, row, column}), released.total / double(DELT));
+      }
+}
+
+void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid) {
+  for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
+    const View1<const int> IBOUND = grid.IBOUND.slice(beds.layers(s)).flat();
+    const View1<const double> HNEW = grid.HNEW.slice(beds.layers(s)).flat();
+    const View1<double> lowest = beds.lowest.slice(s).flat();
+    for (std::ptrdiff_t i = 1; i <= lowest.size(); ++i)
+      if (IBOUND(i) != 0) lowest(i) = std::min(lowest(i), HNEW(i));
+  }
+}

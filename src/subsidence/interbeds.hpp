@@ -1,0 +1,54 @@
+// How beds of silt and clay give up water, and the beds that follow the head of their cell at once.
+#pragma once
+
+#include <algorithm>
+
+#include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
+#include "utilities/flow_report.hpp"
+#include "utilities/griddata.hpp"
+
+/// Water that a bed releases while the head outside it changes.
+struct Release {
+  double total;
+  double virgin;   ///< the part of it that comes from below the lowest head so far
+  double storage;  ///< what one more unit of fall would release
+};
+
+/// The bed releases its elastic storage down to the lowest head so far and its virgin storage below
+/// that. A cell that fills from its bottom starts lower than any head that it had: rising water
+/// squeezes nothing.
+inline Release release(double elastic, double virgin, double before, double now, double lowest) {
+  const double limit = std::min(lowest, before);
+  const double beyond = std::max(limit - now, 0.0);
+  return {elastic * (before - now) + (virgin - elastic) * beyond, virgin * beyond,
+          now < limit ? virgin : elastic};
+}
+
+/// The same for beds that feel the stress on them: they take its rise for a falling head.
+inline Release release_under(double stress, double elastic, double virgin, double before,
+                             double greatest) {
+  return release(elastic, virgin, -before, -stress, -greatest);
+}
+
+/// The release as a term of the cell's equation.
+inline BoundaryTerm storage_term(const Release& released, double head, double per_time) {
+  return {released.storage * per_time, (released.total + released.storage * head) * per_time};
+}
+
+/// Systems of beds without delay. Each lies in one layer and has a value for each of its columns.
+struct PromptBeds {
+  View1<const int> layers;
+  View3<double> lowest;  ///< preconsolidation head
+  View3<const float> elastic, virgin;
+  View3<double> compaction;
+  View3<double> compaction_elastic, compaction_virgin;  ///< empty when nobody asks for them
+};
+
+void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT);
+/// Reports what the beds released in the time step, adds up their compaction and notes new lowest
+/// heads.
+void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowReport& report);
+/// Notes new lowest heads without any release, as for a steady period. Cells without flow hold no
+/// head that a bed could know.
+void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid);

@@ -1,0 +1,63 @@
+// Thick beds, which drain for years.
+
+#include <cmath>
+
+#include "subsidence/interbed_models.hpp"
+
+namespace {
+
+constexpr double PI = 3.14159265358979;
+
+/// Terzaghi's part of the whole compaction after the time factor K t / (S H^2), H being half the
+/// thickness.
+double consolidation(double time_factor) {
+  double left = 0;
+  for (int m = 0; m < 50; ++m) {
+    const double M = PI * (2 * m + 1) / 2;
+    left += 2 / (M * M) * std::exp(-M * M * time_factor);
+  }
+  return 1 - left;
+}
+
+/// The second cell follows the specified head of the first one, which stands 3 m below the heads in
+/// a bed of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
+Model drained_bed(const std::string& solver, const std::string& input, double head) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
+  grid.top = head - 100;
+  grid.bottoms = {head - 110};
+  grid.heads = "CONSTANT " + std::to_string(head - 3);
+  grid.periods = {"100 40 1 TR", "400 40 1 TR"};
+  Model model(grid);
+  model.package("LPF", flow_properties(1, 0, 1000, 1e-6));
+  model.package(solver, input);
+  const std::string old_head = "CONSTANT " + std::to_string(head) + "\n";
+  model.package("SUB", "50 1 0 1 1 25\n1\nCONSTANT 1\n1E-5 1E-5 1E-3\n" + old_head + old_head +
+                           "CONSTANT 0\nCONSTANT 0\nCONSTANT 6\nCONSTANT 1\n0 51" +
+                           " 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\n1 2 99 99 0 1\n");
+  return model;
+}
+
+TEST(ThickBeds, DrainAsTerzaghiSays) {
+  const std::vector<std::pair<std::string, std::string>> solvers{
+      {"PCG", "50 30 1\n1e-6 1e-6 1 0 0 0 1\n"},
+      {"SIP", "100 5\n1 1e-7 1 0 1\n"},
+      {"DE4", "50 0 0 5\n3 0 1 1e-6 0 0\n"},
+      {"GMG", "1e-6 50 1e-6 50\n1 0 0 0\n0 0 0\n1\n"}};
+  for (const auto& [solver, input] : solvers)
+    for (const double head : {0.0, 1500.0}) {
+      SCOPED_TRACE(solver + " at " + std::to_string(head));
+      Model model = drained_bed(solver, input, head);
+      model.run_well();
+      const std::vector<SavedRecord> compaction = saved(model, "SUBSIDENCE");
+      ASSERT_EQ(compaction.size(), 2U);
+      for (std::size_t i = 0; i < 2; ++i) {
+        const double expected = 1e-3 * 6 * 3 * consolidation(i == 0 ? 100.0 / 900 : 500.0 / 900);
+        EXPECT_NEAR(compaction[i].values[1], expected, 0.015 * expected);
+        EXPECT_EQ(compaction[i].values[0], 0) << "strings under a specified head stand still";
+      }
+    }
+}
+
+}  // namespace
