@@ -1,0 +1,70 @@
+// Water that rises or rests squeezes nothing out of interbeds.
+
+#include "subsidence/interbed_models.hpp"
+
+namespace {
+
+const std::string ZERO = "CONSTANT 0\n";
+
+/// After the first period the specified head rises from 8 to 9.5 m, and two dry cells fill from
+/// their bottoms. The last cell stays dry.
+Model filling_cells(const std::string& type, const std::string& input, const std::string& dry_head,
+                    const std::string& first_period) {
+  ModelGrid grid;
+  grid.columns = 5;
+  grid.delr = grid.delc = 100;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 0 0"};
+  grid.top = 10;
+  grid.bottoms = {0};
+  grid.heads = "CONSTANT 8";
+  grid.head_of_no_flow_cells = std::stod(dry_head);
+  grid.periods = {first_period, "200 10 1.3 TR", "1000 5 1 TR"};
+  Model model(grid);
+  model.package("LPF", "0 " + dry_head +
+                           " 0\n1\n0\n1\n0\n1\n1 1 0\nCONSTANT 10\nCONSTANT 1\nCONSTANT 1E-5\n"
+                           "CONSTANT 0.1\nINTERNAL 1 (FREE) -1\n0 0 9.2 0.1 0\n");
+  model.package("CHD", "1\n1 0\n1 1 1 8 8\n1 0\n1 1 1 9.5 9.5\n-1 0\n");
+  model.package(type, input);
+  model.package("PCG", "300 30 1\n1e-6 1e-5 1 0 0 0 1\n");
+  return model;
+}
+
+TEST(Interbeds, GiveNothingToRisingWater) {
+  const std::string bed = "CONSTANT 50\nCONSTANT 1E-4\nCONSTANT 1E-2\n" + ZERO;
+  const std::vector<std::pair<std::string, std::string>> packages{
+      {"IBS", "        50         0\n 1\n" + bed},
+      // The beds of the last cell have no material.
+      {"SUB", "50 0 1 1 1 4\n1\n1\nCONSTANT 1\n" + bed + ZERO + "1E-4 1E-5 1E-3\n" + ZERO + ZERO +
+                  ZERO + ZERO + "CONSTANT 2\nINTERNAL 1 (FREE) -1\n1 1 1 1 0\n"},
+      // An offset below 0 counts as 0.
+      {"SWT",
+       "50 0 1 1 0 1 0\n1\n0\nCONSTANT 5\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 2\n"
+       "CONSTANT 0.01\nCONSTANT 0.3\nCONSTANT 0.5\n" +
+           ZERO + "CONSTANT -3\n"}};
+  for (const std::string first_period : {"10 1 1 TR", "10 1 1 SS"})
+    for (const std::string dry_head : {"-999", "1E30"})
+      for (const auto& [type, input] : packages) {
+        SCOPED_TRACE(type + " with dry cells of head " + dry_head + " after " + first_period);
+        Model model = filling_cells(type, input, dry_head, first_period);
+        model.run_well();
+        const std::vector<SavedRecord> heads = saved(model, "HEAD");
+        EXPECT_EQ(float(heads.back().values[4]), std::stof(dry_head));
+        EXPECT_NEAR(heads.back().values[3], 9.5, 0.05);
+        // Cells that lose water to those which fill may squeeze their beds.
+        for (const SavedRecord& record : model.saved_flows())
+          for (std::size_t cell = 0; cell < 5; ++cell) {
+            const auto step = std::size_t(record.period == 1   ? 0
+                                          : record.period == 2 ? record.step
+                                                               : 10 + record.step);
+            const double now = heads[step].values[cell];
+            const double before = step == 0 ? 8 : heads[step - 1].values[cell];
+            const bool was_dry = float(before) == std::stof(dry_head);
+            if (was_dry || now >= before) {
+              EXPECT_LE(record.values[cell], 1e-6)
+                  << record.text << " in cell " << cell + 1 << ", step " << step;
+            }
+          }
+      }
+}
+
+}  // namespace
