@@ -21,21 +21,25 @@ double consolidation(double time_factor) {
 
 /// The second cell follows the specified head of the first one, which stands 3 m below the heads in
 /// a bed of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
-Model drained_bed(const std::string& solver, const std::string& input, double head) {
+Model drained_bed(const std::string& solver, const std::string& input, double head,
+                  const std::vector<std::string>& periods, const std::string& restart_units = "") {
   ModelGrid grid;
   grid.columns = 2;
   grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
   grid.top = head - 100;
   grid.bottoms = {head - 110};
   grid.heads = "CONSTANT " + std::to_string(head - 3);
-  grid.periods = {"100 40 1 TR", "400 40 1 TR"};
+  grid.periods = periods;
   Model model(grid);
   model.package("LPF", flow_properties(1, 0, 1000, 1e-6));
   model.package(solver, input);
   const std::string old_head = "CONSTANT " + std::to_string(head) + "\n";
-  model.package("SUB", "50 1 0 1 1 25\n1\nCONSTANT 1\n1E-5 1E-5 1E-3\n" + old_head + old_head +
-                           "CONSTANT 0\nCONSTANT 0\nCONSTANT 6\nCONSTANT 1\n0 51" +
-                           " 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\n1 2 99 99 0 1\n");
+  const bool goes_on = restart_units == "60 60";
+  model.package("SUB", "50 1 0 1 1 25 0 0 0 " + restart_units +
+                           "\n1\nCONSTANT 1\n1E-5 1E-5 1E-3\n" +
+                           (goes_on ? "" : old_head + old_head) +
+                           "CONSTANT 0\nCONSTANT 0\nCONSTANT 6\nCONSTANT 1\n"
+                           "0 51\n1 99 99 99 0 1\n");
   return model;
 }
 
@@ -48,7 +52,7 @@ TEST(ThickBeds, DrainAsTerzaghiSays) {
   for (const auto& [solver, input] : solvers)
     for (const double head : {0.0, 1500.0}) {
       SCOPED_TRACE(solver + " at " + std::to_string(head));
-      Model model = drained_bed(solver, input, head);
+      Model model = drained_bed(solver, input, head, {"100 40 1 TR", "400 40 1 TR"});
       model.run_well();
       const std::vector<SavedRecord> compaction = saved(model, "SUBSIDENCE");
       ASSERT_EQ(compaction.size(), 2U);
@@ -58,6 +62,31 @@ TEST(ThickBeds, DrainAsTerzaghiSays) {
         EXPECT_EQ(compaction[i].values[0], 0) << "strings under a specified head stand still";
       }
     }
+}
+
+// The file of restart records serves to read and to save, run after run, and a failed run leaves
+// its records, too.
+TEST(ThickBeds, GoOnInAnotherRun) {
+  const std::string solver = "50 30 1\n1e-6 1e-6 1 0 0 0 1\n", part = "100 10 1 TR";
+  Model whole = drained_bed("PCG", solver, 1500, {part, part, part});
+  whole.run_well();
+  const std::vector<SavedRecord> expected = saved(whole, "SUBSIDENCE");
+  std::string records;
+  double compaction = 0;
+  for (std::size_t run = 0; run < 3; ++run) {
+    Model model = drained_bed("PCG", solver, 1500, {part}, run == 0 ? "60 0" : "60 60");
+    model.name_file_line("DATA(BINARY) 60 restart");
+    if (run > 0) model.write("restart", records);
+    model.run_well();
+    records = model.read("restart");
+    EXPECT_EQ(records.size(), 4U + 2 * 4 * 2 * 25);
+    compaction += saved(model, "SUBSIDENCE").at(0).values[1];
+    EXPECT_NEAR(compaction, expected.at(run).values[1], 1e-6);
+  }
+  Model failing = drained_bed("PCG", "1 1 1\n1e-30 1e-30 1 0 0 0 1\n", 1500, {part}, "60 0");
+  failing.name_file_line("DATA(BINARY) 60 restart");
+  EXPECT_EQ(failing.run(), 1);
+  EXPECT_EQ(failing.read("restart").size(), records.size());
 }
 
 }  // namespace
