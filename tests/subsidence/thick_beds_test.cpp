@@ -1,23 +1,9 @@
 // Thick beds, which drain for years.
 
-#include <cmath>
-
 #include "subsidence/interbed_models.hpp"
+#include "subsidence/terzaghi.hpp"
 
 namespace {
-
-constexpr double PI = 3.14159265358979;
-
-/// Terzaghi's part of the whole compaction after the time factor K t / (S H^2), H being half the
-/// thickness.
-double consolidation(double time_factor) {
-  double left = 0;
-  for (int m = 0; m < 50; ++m) {
-    const double M = PI * (2 * m + 1) / 2;
-    left += 2 / (M * M) * std::exp(-M * M * time_factor);
-  }
-  return 1 - left;
-}
 
 /// The second cell follows the specified head of the first one, which stands 3 m below the heads in
 /// a bed of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
