@@ -20,6 +20,10 @@ struct BedCell {
   }
   /// The stress at the bottom under all this weight.
   double stress(double weight_above) const { return weight_above - (head - bottom); }
+  /// The head that leaves this stress under the same weight.
+  double head_at(double stress_at_bottom, double weight_above) const {
+    return weight_above + bottom - stress_at_bottom;
+  }
   /// The stress at the centre: less by the weight of what lies between, which floats.
   double centre_stress(double stress_at_bottom, double saturated) const {
     return stress_at_bottom - (centre() - bottom) * (saturated - 1);
@@ -36,7 +40,8 @@ class BedCells {
         bottom_(grid.bottom(layer).data()) {}
   int status(std::ptrdiff_t i) const { return IBOUND_[i]; }
   BedCell operator[](std::ptrdiff_t i) const {
-    return {IBOUND_[i] == 0 ? double(bottom_[i]) : HNEW_[i], double(top_[i]), double(bottom_[i])};
+    const double head = HNEW_[i], top = double(top_[i]), bottom = double(bottom_[i]);
+    return {IBOUND_[i] == 0 ? bottom : head, top, bottom};
   }
 
  private:

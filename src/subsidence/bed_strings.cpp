@@ -21,30 +21,30 @@ void store(const StringValues& values, double* to, int node) {
 StringSolver::StringSolver(int nodes)
     : nodes_(nodes), change_(std::size_t(nodes)), per_change_(std::size_t(nodes)) {}
 
-// The head of a node changes by x from the start of the step. With the conductance a, the storage S
-// of the side on which the node is taken to be, and its neighbours' heads h:
-//   a (h[k-1] - h[k]) + a (h[k+1] - h[k]) + released[k] = 0,  released[k] = constant - S x[k].
-// Elimination runs from the centre to the face and leaves x[k] = (a x[k-1] + change[k]) / pivot[k],
+// The head h of a node changes by x in the step. With the conductance a and the storage S on that
+// side of its lowest head where the node is taken to be:
+//   a (h[k+1] - h[k]) + a (h[k-1] - h[k]) - S x[k] - kept[k] = 0.
+// Elimination runs from the centre to the face and leaves x[k] = part[k] x[k+1] + change[k],
 // so that the last pivot tells how the strings answer the head outside.
 bool StringSolver::solve_once(const StringBlock& block, StringExchange& exchange) {
   const StringValues a = block.conductance, elastic = block.elastic, virgin = block.virgin,
                      face = block.face;
+  const int last = nodes_ - 1;
   // A node behind the centre would always have the centre's head.
-  StringValues inner_change{}, inner_part, inner_before = load(block.before, nodes_ - 1);
+  StringValues inner_change{}, inner_part, inner_before = load(block.before, 0);
   inner_part.fill(1);
-  for (int k = nodes_ - 1; k >= 0; --k) {
-    const double share = k == nodes_ - 1 ? 0.5 : 1, outwards = k == 0 ? 2 : 1;
+  for (int k = 0; k <= last; ++k) {
+    const double share = k == 0 ? 0.5 : 1, outwards = k == last ? 2 : 1;
     const StringValues now = load(block.now, k), before = load(block.before, k),
                        lowest = load(block.lowest, k),
-                       outer = k == 0 ? face : load(block.before, k - 1);
+                       outer = k == last ? face : load(block.before, k + 1);
     StringValues change, part;
     for (std::size_t i = 0; i < STRINGS_IN_BLOCK; ++i) {
-      const Release r = release(elastic[i], virgin[i], before[i], now[i], lowest[i]);
-      const double constant = r.total + r.storage * (now[i] - before[i]);
-      const double pivot = a[i] * (outwards + 1 - inner_part[i]) + share * r.storage;
+      const BedStorage bed = bed_storage(elastic[i], virgin[i], before[i], now[i], lowest[i]);
+      const double pivot = a[i] * (outwards + 1 - inner_part[i]) + share * bed.storage;
       const double known = a[i] * (outwards * (outer[i] - before[i]) + inner_before[i] - before[i] +
-                                   inner_change[i]) +
-                           share * constant;
+                                   inner_change[i]) -
+                           share * bed.kept;
       const double inverse = 1 / pivot;
       part[i] = a[i] * inverse;
       change[i] = known * inverse;
@@ -54,10 +54,12 @@ bool StringSolver::solve_once(const StringBlock& block, StringExchange& exchange
     inner_before = before;
   }
 
-  for (std::size_t i = 0; i < STRINGS_IN_BLOCK; ++i)
+  for (std::size_t i = 0; i < STRINGS_IN_BLOCK; ++i) {
+    exchange.flow[i] = 2 * a[i] * (inner_before[i] - face[i] + inner_change[i]);
     exchange.slope[i] = 2 * a[i] * (2 * inner_part[i] - 1);
+  }
   StringValues outer_change{}, switched{};
-  for (int k = 0; k < nodes_; ++k) {
+  for (int k = last; k >= 0; --k) {
     const StringValues old = load(block.now, k), before = load(block.before, k),
                        lowest = load(block.lowest, k);
     const StringValues &part = per_change_[std::size_t(k)], &change = change_[std::size_t(k)];
@@ -68,9 +70,6 @@ bool StringSolver::solve_once(const StringBlock& block, StringExchange& exchange
       const double limit = std::min(lowest[i], before[i]);
       switched[i] += std::fabs((old[i] < limit ? 1.0 : 0.0) - (now[i] < limit ? 1.0 : 0.0));
     }
-    if (k == 0)
-      for (std::size_t i = 0; i < STRINGS_IN_BLOCK; ++i)
-        exchange.flow[i] = 2 * a[i] * (before[i] - face[i] + outer_change[i]);
     store(now, block.now, k);
   }
   return std::all_of(switched.begin(), switched.end(), [](double count) { return count == 0; });
@@ -88,7 +87,7 @@ StringExchange StringSolver::solve(const StringBlock& block) {
 StringRelease finish_step(const StringBlock& block, int nodes) {
   StringRelease sum;
   for (int k = 0; k < nodes; ++k) {
-    const double share = k == nodes - 1 ? 0.5 : 1;
+    const double share = k == 0 ? 0.5 : 1;
     const StringValues now = load(block.now, k), before = load(block.before, k);
     StringValues lowest = load(block.lowest, k);
     for (std::size_t i = 0; i < STRINGS_IN_BLOCK; ++i) {

@@ -1,6 +1,6 @@
-// Water inside thick beds. A string of nodes reaches from the face of a bed to its centre, where
-// nothing flows. Node 1 lies half a spacing behind the face, and the last one, on the centre, has
-// half a node's share of the bed.
+// Water inside thick beds. A string of nodes reaches from the centre of a bed, where nothing flows,
+// to its face. The first node lies on the centre and has half a node's share of the bed; the last
+// one lies half a spacing behind the face.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ struct StringBlock {
   StringValues conductance{};  ///< between two nodes. 0 holds a string still
   StringValues elastic{};      ///< water that a node releases for a unit of head
   StringValues virgin{};       ///< the same below its lowest head so far
-  // The nodes' heads, with the strings running fastest:
+  // The nodes' heads from the centre outwards, with the strings running fastest:
   double* now = nullptr;
   double* before = nullptr;  ///< at the start of the time step
   double* lowest = nullptr;

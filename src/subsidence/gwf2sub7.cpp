@@ -52,16 +52,6 @@ StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup
   return block;
 }
 
-double area_of(const GRIDDATA& grid, int cell) {
-  const Cell place = grid.cell_at(cell);
-  return double(grid.DELR(place.column)) * double(grid.DELC(place.row));
-}
-
-/// A string stands for both halves of each of the cell's beds.
-double halves_of_beds(const SUBDATA& sub, const StringPlace& place) {
-  return 2 * double(sub.RNB.data()[place.index]);
-}
-
 /// Whether the last solution of the strings still serves: the solver SIP tells how much it has
 /// changed the head of each cell.
 bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, int KITERNO) {
@@ -82,9 +72,9 @@ void find_exchanges(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup&
   const StringExchange exchange = solver.solve(block);
   std::size_t i = 0;
   for (auto place = group.begin; place != group.end; ++place, ++i) {
-    const double size = halves_of_beds(sub, *place) * area_of(grid, place->cell) / DELT;
-    const double slope = size * exchange.slope[i];
-    terms[i] = {-slope, size * exchange.flow[i] - slope * block.face[i]};
+    const double per_time = double(place->faces) / DELT;
+    const double slope = per_time * exchange.slope[i];
+    terms[i] = {-slope, per_time * exchange.flow[i] - slope * block.face[i]};
   }
 }
 
@@ -113,12 +103,12 @@ void finish_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, FlowReport&
     std::size_t i = 0;
     for (auto place = group.begin; place != group.end; ++place, ++i) {
       if (grid.IBOUND.flat()(place->cell) <= 0) continue;
-      const double halves = halves_of_beds(sub, *place);
+      const double halves = 2 * double(sub.RNB.data()[place->index]);
       const double total = halves * released.total[i], virgin = halves * released.virgin[i];
       sub.DBCOMPACT.data()[place->index] += total;
       sub.DBCOMPINEL.data()[place->index] += virgin;
       sub.DBCOMPELAS.data()[place->index] += total - virgin;
-      const double volume = total * area_of(grid, place->cell);
+      const double volume = double(place->faces) * released.total[i];
       DelayBudget& budget = sub.DBBUDGET[std::size_t(place->index / plane)];
       budget.volume += volume;
       budget.rate += volume / DELT;

@@ -22,8 +22,9 @@ struct BedMaterial {
 
 /// Where a string belongs.
 struct StringPlace {
-  int cell;   ///< number of its cell in the grid
-  int index;  ///< place in the arrays of the delay systems, from 0
+  int cell;     ///< number of its cell in the grid
+  int index;    ///< place in the arrays of the delay systems, from 0
+  float faces;  ///< area of both faces of all its beds
 };
 
 /// Water that the beds of a delay system have released.
@@ -79,9 +80,10 @@ void GWF2SUB7END(int GRIDNUM);
 // --- Steps that the package's files share ---
 
 PromptBeds prompt_beds(const SUBDATA& sub);
-/// One of the strings' three arrays at a node.
+/// One of the strings' three arrays at a node, counted from the face as in the package's files.
 inline double& node_of(const Array3<double>& heads, std::size_t string, int node) {
-  return heads(string % STRINGS_IN_BLOCK + 1, node, string / STRINGS_IN_BLOCK + 1);
+  return heads(string % STRINGS_IN_BLOCK + 1, heads.extent(2) + 1 - node,
+               string / STRINGS_IN_BLOCK + 1);
 }
 /// What a string is made of. Stops when its zone is none, or nothing that water could flow in.
 const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const StringPlace& place);

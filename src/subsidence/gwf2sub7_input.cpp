@@ -79,9 +79,15 @@ void read_numbers_of_beds(int unit, const GRIDDATA& grid, SUBDATA& sub) {
     const int layer = sub.DBLAYER(s);
     list_system(s, DELAY);
     UREADR2D(sub.RNB.slice(s), "NUMBER OF BEDS IN SYSTEM", layer, unit);
-    for (int i = 0; i < plane; ++i)
-      if (sub.RNB.slice(s).data()[i] >= 1)
-        sub.strings.push_back({(layer - 1) * plane + i + 1, (s - 1) * plane + i});
+    int column = 0;  // of the plane
+    for (const float DELC : grid.DELC)
+      for (const float DELR : grid.DELR) {
+        const float beds = sub.RNB.slice(s).data()[column];
+        if (beds >= 1)
+          sub.strings.push_back(
+              {(layer - 1) * plane + column + 1, (s - 1) * plane + column, 2 * beds * DELR * DELC});
+        ++column;
+      }
   }
   if (sub.strings.empty())
     bad_input(unit,

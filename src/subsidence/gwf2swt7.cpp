@@ -1,4 +1,5 @@
-// Stresses, storages and compaction of the package SWT.
+// Stresses, storages and compaction of the package SWT. Beds take a rising stress as they take a
+// falling head: the law of their storage counts stresses downwards.
 
 #include "subsidence/gwf2swt7.hpp"
 
@@ -40,8 +41,8 @@ void add_weights(SWTDATA& swt, const GRIDDATA& grid, int last_layer) {
 
 /// What turns the coefficients of a system's beds into storages: their wet part, if only that
 /// counts, by the stress at their centre when the step began.
-double per_stress(const SWTDATA& swt, const BedCell& cell, double stress, double saturated) {
-  const double part = swt.WTTHKOPT > 0 ? cell.wet_part() : 1;
+double per_stress(bool only_wet_part, const BedCell& cell, double stress, double saturated) {
+  const double part = only_wet_part ? cell.wet_part() : 1;
   return part / cell.centre_stress(stress, saturated);
 }
 
@@ -57,14 +58,17 @@ void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
   double* const factor = swt.per_stress.slice(system).data();
   double* const CELLDIAG = grid.CELLDIAG.slice(layer).data();
   double* const CELLRHS = grid.CELLRHS.slice(layer).data();
-  for (std::ptrdiff_t i = 0; i < swt.WTSATSG.size(); ++i) {
-    if (cells.status(i) <= 0 || (elastic[i] == 0 && virgin[i] == 0)) continue;
+  const double per_time = 1 / DELT;
+  const bool only_wet_part = swt.WTTHKOPT > 0;
+  const std::ptrdiff_t columns = swt.WTSATSG.size();
+  for (std::ptrdiff_t i = 0; i < columns; ++i) {
     const BedCell cell = cells[i];
-    factor[i] = per_stress(swt, cell, before[i], double(saturated[i]));
-    const BoundaryTerm term =
-        storage_term(release_under(cell.stress(weight[i]), elastic[i] * factor[i],
-                                   virgin[i] * factor[i], before[i], greatest[i]),
-                     cell.head, 1 / DELT);
+    const double any = per_stress(only_wet_part, cell, before[i], double(saturated[i]));
+    const double f = (cells.status(i) > 0) & (elastic[i] + virgin[i] != 0) ? any : 0;
+    const BoundaryTerm term = bed_storage(elastic[i] * f, virgin[i] * f, -before[i],
+                                          -cell.stress(weight[i]), -greatest[i])
+                                  .term(cell.head_at(before[i], weight[i]), per_time);
+    factor[i] = f;
     CELLRHS[i] -= term.inflow;
     CELLDIAG[i] -= term.conductance;
   }
@@ -81,11 +85,10 @@ void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
     for (int column = 1; column <= grid.NCOLS; ++column, ++i) {
       if (cells.status(i) <= 0) continue;
       const double factor = swt.per_stress(column, row, system);
-      const Release released =
-          release_under(cells[i].stress(swt.WTGEOSTR(column, row, layer)),
-                        double(swt.WTELCOEF(column, row, system)) * factor,
-                        double(swt.WTINCOEF(column, row, system)) * factor,
-                        swt.WTEFFOLD(column, row, layer), swt.WTPCSTR(column, row, layer));
+      const Release released = release(
+          double(swt.WTELCOEF(column, row, system)) * factor,
+          double(swt.WTINCOEF(column, row, system)) * factor, -swt.WTEFFOLD(column, row, layer),
+          -cells[i].stress(swt.WTGEOSTR(column, row, layer)), -swt.WTPCSTR(column, row, layer));
       const double compaction =
           released.total / (double(grid.DELR(column)) * double(grid.DELC(row)));
       swt.WTSYSCOMP(column, row, system) += compaction;
@@ -126,8 +129,9 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
       const double elastic = double(swt.WTELCOEF.slice(s).data()[i]);
       const double virgin = double(swt.WTINCOEF.slice(s).data()[i]);
       if (cells.status(i) <= 0 || (elastic == 0 && virgin == 0)) continue;
-      const double factor = per_stress(swt, cells[i], swt.WTEFFOLD.slice(layer).data()[i],
-                                       double(swt.WTSATSG.data()[i]));
+      const double factor =
+          per_stress(swt.WTTHKOPT > 0, cells[i], swt.WTEFFOLD.slice(layer).data()[i],
+                     double(swt.WTSATSG.data()[i]));
       const auto is_sound = [factor](double coefficient) {
         return coefficient * factor >= 0 && std::isfinite(coefficient * factor);
       };

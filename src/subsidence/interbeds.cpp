@@ -15,8 +15,8 @@ void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {
     const float* const virgin = beds.virgin.slice(s).data();
     for (std::ptrdiff_t i = 0; i < columns; ++i) {
       if (IBOUND[i] <= 0) continue;
-      const BoundaryTerm term = storage_term(
-          release(elastic[i], virgin[i], HPREV[i], HNEW[i], lowest[i]), HNEW[i], per_time);
+      const BoundaryTerm term =
+          bed_storage(elastic[i], virgin[i], HPREV[i], HNEW[i], lowest[i]).term(HPREV[i], per_time);
       CELLRHS[i] -= term.inflow;
       CELLDIAG[i] -= term.conductance;
     }

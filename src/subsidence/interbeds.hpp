@@ -8,32 +8,36 @@
 #include "utilities/flow_report.hpp"
 #include "utilities/griddata.hpp"
 
-/// Water that a bed releases while the head outside it changes.
-struct Release {
-  double total;
-  double virgin;   ///< the part of it that comes from below the lowest head so far
-  double storage;  ///< what one more unit of fall would release
+/// What a bed releases while the head outside it changes: storage x (before - now) - kept.
+struct BedStorage {
+  double storage;
+  double kept;
+
+  /// The release as a term of the cell's equation.
+  BoundaryTerm term(double before, double per_time) const {
+    return {storage * per_time, (storage * before - kept) * per_time};
+  }
 };
 
 /// The bed releases its elastic storage down to the lowest head so far and its virgin storage below
 /// that. A cell that fills from its bottom starts lower than any head that it had: rising water
 /// squeezes nothing.
-inline Release release(double elastic, double virgin, double before, double now, double lowest) {
+inline BedStorage bed_storage(double elastic, double virgin, double before, double now,
+                              double lowest) {
   const double limit = std::min(lowest, before);
-  const double beyond = std::max(limit - now, 0.0);
-  return {elastic * (before - now) + (virgin - elastic) * beyond, virgin * beyond,
-          now < limit ? virgin : elastic};
+  const double more = now < limit ? virgin - elastic : 0;
+  return {elastic + more, more * (before - limit)};
 }
 
-/// The same for beds that feel the stress on them: they take its rise for a falling head.
-inline Release release_under(double stress, double elastic, double virgin, double before,
-                             double greatest) {
-  return release(elastic, virgin, -before, -stress, -greatest);
-}
-
-/// The release as a term of the cell's equation.
-inline BoundaryTerm storage_term(const Release& released, double head, double per_time) {
-  return {released.storage * per_time, (released.total + released.storage * head) * per_time};
+/// The release in a time step that has ended.
+struct Release {
+  double total;
+  double virgin;  ///< the part of it that comes from below the lowest head so far
+};
+inline Release release(double elastic, double virgin, double before, double now, double lowest) {
+  const BedStorage bed = bed_storage(elastic, virgin, before, now, lowest);
+  return {bed.storage * (before - now) - bed.kept,
+          virgin * std::max(std::min(lowest, before) - now, 0.0)};
 }
 
 /// Systems of beds without delay. Each lies in one layer and has a value for each of its columns.
