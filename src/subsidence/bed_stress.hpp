@@ -24,9 +24,10 @@ struct BedCell {
   double head_at(double stress_at_bottom, double weight_above) const {
     return weight_above + bottom - stress_at_bottom;
   }
-  /// The stress at the centre: less by the weight of what lies between, which floats.
+  /// The stress in the middle of the wet part: less by the weight of what lies between, which
+  /// floats. It changes steadily when the head passes the bottom; the centre above jumps there.
   double centre_stress(double stress_at_bottom, double saturated) const {
-    return stress_at_bottom - (centre() - bottom) * (saturated - 1);
+    return stress_at_bottom - 0.5 * (water_level() - bottom) * (saturated - 1);
   }
 };
 
