@@ -98,6 +98,22 @@ void read_output_settings(int unit, IBSDATA& ibs) {
   if (ibs.IBHCUNIT > 0) list_line("  UNIT FOR SAVING CRITICAL HEAD IS", integer(ibs.IBHCUNIT, 4));
 }
 
+/// The records of the time steps follow. A file that one of them needs must be there from the
+/// start.
+void check_save_units(int unit, const GRIDDATA& grid, const IBSDATA& ibs) {
+  const RecordPlace place = text_input(unit).next_place();
+  for (int period = 1; period <= grid.NPER; ++period)
+    for (int step = 1; grid.SSFLAG(period) == 0 && step <= grid.NSTEPS(period); ++step)
+      if (const auto line = read_record_if_any(unit)) {
+        int column = 1 + 3 * FIELD;
+        for (const int save_unit : {ibs.IBSUBUNIT, ibs.IBCOMUNIT, ibs.IBHCUNIT}) {
+          if (integer_field(*line, column, FIELD) > 0) binary_output(save_unit);
+          column += FIELD;
+        }
+      }
+  text_input(unit).go_to(place);
+}
+
 /// What the time step prints and saves of the three kinds of results.
 struct StepOutput {
   LayerOutput subsidence, compaction, critical_head;
@@ -133,7 +149,10 @@ void GWF2IBS7AR(int GRIDNUM) {
   read_options(unit, ibs);
   read_layer_flags(unit, ibs, grid.NLAYS);
   read_beds(unit, grid, ibs);
-  if (ibs.IBOCFLAG > 0) read_output_settings(unit, ibs);
+  if (ibs.IBOCFLAG > 0) {
+    read_output_settings(unit, ibs);
+    check_save_units(unit, grid, ibs);
+  }
 }
 
 void GWF2IBS7RP(int KPERIOD, int GRIDNUM) {

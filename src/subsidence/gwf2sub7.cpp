@@ -13,20 +13,18 @@
 
 namespace {
 
-/// Some of the strings, which are solved side by side.
+/// Strings that are solved side by side.
 struct StringGroup {
-  std::size_t first;
-  std::vector<StringPlace>::const_iterator begin, end;
+  std::size_t first, count;
+  const StringPlace* places;
 };
 
 /// Calls action(group) for all strings in their order.
 template <class Action>
 void for_each_group(const SUBDATA& sub, Action action) {
-  for (std::size_t first = 0; first < sub.strings.size(); first += STRINGS_IN_BLOCK) {
-    const std::size_t count = std::min<std::size_t>(STRINGS_IN_BLOCK, sub.strings.size() - first);
-    const auto begin = sub.strings.begin() + std::ptrdiff_t(first);
-    action(StringGroup{first, begin, begin + std::ptrdiff_t(count)});
-  }
+  for (std::size_t first = 0; first < sub.strings.size(); first += STRINGS_IN_BLOCK)
+    action(StringGroup{first, std::min<std::size_t>(STRINGS_IN_BLOCK, sub.strings.size() - first),
+                       &sub.strings[first]});
 }
 
 /// Strings of cells without variable head keep their heads.
@@ -39,12 +37,12 @@ StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup
   block.now = sub.DBHEAD.slice(number).data();
   block.before = sub.DBHEADPREV.slice(number).data();
   block.lowest = sub.DBPRECONH.slice(number).data();
-  std::size_t i = 0;
-  for (auto place = group.begin; place != group.end; ++place, ++i) {
-    if (grid.IBOUND.flat()(place->cell) <= 0) continue;
-    const BedMaterial& material = material_of(sub, grid, *place);
-    const double DZ = double(sub.DZ.data()[place->index]);
-    block.face[i] = grid.HNEW.flat()(place->cell);
+  for (std::size_t i = 0; i < group.count; ++i) {
+    const StringPlace& place = group.places[i];
+    if (grid.IBOUND.flat()(place.cell) <= 0) continue;
+    const BedMaterial& material = material_of(sub, grid, place);
+    const double DZ = double(sub.DZ.data()[place.index]);
+    block.face[i] = grid.HNEW.flat()(place.cell);
     block.conductance[i] = double(material.conductivity) / DZ * DELT;
     block.elastic[i] = double(material.elastic) * DZ;
     block.virgin[i] = double(material.virgin) * DZ;
@@ -57,12 +55,13 @@ StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup
 bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, int KITERNO) {
   if (sub.exchanges.empty() || KITERNO <= std::max(sub.DBMINITER, 1)) return false;
   const SIPDATA& sip = current<SIPDATA>();
-  std::size_t i = group.first;
-  return std::all_of(group.begin, group.end, [&](const StringPlace& place) {
-    const bool was_solved = sub.exchanges[i++].conductance > 0;
-    return grid.IBOUND.flat()(place.cell) <= 0 ||
-           (was_solved && std::fabs(sip.SIPHCHG.flat()(place.cell)) < sip.HCLOSE);
-  });
+  for (std::size_t i = 0; i < group.count; ++i) {
+    const int cell = group.places[i].cell;
+    if (grid.IBOUND.flat()(cell) <= 0) continue;
+    const bool was_solved = sub.exchanges[group.first + i].conductance > 0;
+    if (!was_solved || !(std::fabs(sip.SIPHCHG.flat()(cell)) < sip.HCLOSE)) return false;
+  }
+  return true;
 }
 
 /// What the strings give to their cells, as a line through the present heads.
@@ -70,9 +69,8 @@ void find_exchanges(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup&
                     StringSolver& solver, BoundaryTerm* terms) {
   const StringBlock block = block_of(sub, grid, group, DELT);
   const StringExchange exchange = solver.solve(block);
-  std::size_t i = 0;
-  for (auto place = group.begin; place != group.end; ++place, ++i) {
-    const double per_time = double(place->faces) / DELT;
+  for (std::size_t i = 0; i < group.count; ++i) {
+    const double per_time = double(group.places[i].faces) / DELT;
     const double slope = per_time * exchange.slope[i];
     terms[i] = {-slope, per_time * exchange.flow[i] - slope * block.face[i]};
   }
@@ -85,9 +83,10 @@ void formulate_strings(SUBDATA& sub, GRIDDATA& grid, double DELT, int KITERNO) {
     BoundaryTerm* const terms = sub.exchanges.empty() ? unkept.data() : &sub.exchanges[group.first];
     if (!has_settled(sub, grid, group, KITERNO))
       find_exchanges(sub, grid, group, DELT, solver, terms);
-    std::size_t i = 0;
-    for (auto place = group.begin; place != group.end; ++place, ++i)
-      if (grid.IBOUND.flat()(place->cell) > 0) add_term(grid, place->cell, terms[i]);
+    for (std::size_t i = 0; i < group.count; ++i) {
+      const int cell = group.places[i].cell;
+      if (grid.IBOUND.flat()(cell) > 0) add_term(grid, cell, terms[i]);
+    }
   });
 }
 
@@ -100,19 +99,19 @@ void finish_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, FlowReport&
     const StringBlock block = block_of(sub, grid, group, DELT);
     solver.solve(block);
     const StringRelease released = finish_step(block, sub.NN);
-    std::size_t i = 0;
-    for (auto place = group.begin; place != group.end; ++place, ++i) {
-      if (grid.IBOUND.flat()(place->cell) <= 0) continue;
-      const double halves = 2 * double(sub.RNB.data()[place->index]);
+    for (std::size_t i = 0; i < group.count; ++i) {
+      const auto [cell, index, faces] = group.places[i];
+      if (grid.IBOUND.flat()(cell) <= 0) continue;
+      const double halves = 2 * double(sub.RNB.data()[index]);
       const double total = halves * released.total[i], virgin = halves * released.virgin[i];
-      sub.DBCOMPACT.data()[place->index] += total;
-      sub.DBCOMPINEL.data()[place->index] += virgin;
-      sub.DBCOMPELAS.data()[place->index] += total - virgin;
-      const double volume = double(place->faces) * released.total[i];
-      DelayBudget& budget = sub.DBBUDGET[std::size_t(place->index / plane)];
+      sub.DBCOMPACT.data()[index] += total;
+      sub.DBCOMPINEL.data()[index] += virgin;
+      sub.DBCOMPELAS.data()[index] += total - virgin;
+      const double volume = double(faces) * released.total[i];
+      DelayBudget& budget = sub.DBBUDGET[std::size_t(index / plane)];
       budget.volume += volume;
       budget.rate += volume / DELT;
-      report.add(place->cell, volume / DELT);
+      report.add(cell, volume / DELT);
     }
   });
 }

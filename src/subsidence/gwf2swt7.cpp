@@ -39,9 +39,9 @@ void add_weights(SWTDATA& swt, const GRIDDATA& grid, int last_layer) {
   UHALT();
 }
 
-/// What turns the coefficients of a system's beds into storages: their wet part, if only that
-/// counts, by the stress at their centre when the step began.
-double per_stress(bool only_wet_part, const BedCell& cell, double stress, double saturated) {
+/// What turns the coefficients of a cell's beds into storages: their wet part, if only that counts,
+/// by the stress at their centre when the step began.
+double storage_factor(bool only_wet_part, const BedCell& cell, double stress, double saturated) {
   const double part = only_wet_part ? cell.wet_part() : 1;
   return part / cell.centre_stress(stress, saturated);
 }
@@ -55,7 +55,7 @@ void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
   const double* const weight = swt.WTGEOSTR.slice(layer).data();
   const double* const before = swt.WTEFFOLD.slice(layer).data();
   const double* const greatest = swt.WTPCSTR.slice(layer).data();
-  double* const factor = swt.per_stress.slice(system).data();
+  double* const factor = swt.storage_factors.slice(system).data();
   double* const CELLDIAG = grid.CELLDIAG.slice(layer).data();
   double* const CELLRHS = grid.CELLRHS.slice(layer).data();
   const double per_time = 1 / DELT;
@@ -63,12 +63,12 @@ void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
   const std::ptrdiff_t columns = swt.WTSATSG.size();
   for (std::ptrdiff_t i = 0; i < columns; ++i) {
     const BedCell cell = cells[i];
-    const double any = per_stress(only_wet_part, cell, before[i], double(saturated[i]));
-    const double f = (cells.status(i) > 0) & (elastic[i] + virgin[i] != 0) ? any : 0;
-    const BoundaryTerm term = bed_storage(elastic[i] * f, virgin[i] * f, -before[i],
+    const double f = storage_factor(only_wet_part, cell, before[i], double(saturated[i]));
+    const bool has_beds = elastic[i] + virgin[i] != 0, has_variable_head = cells.status(i) > 0;
+    factor[i] = (has_beds & has_variable_head) ? f : 0;
+    const BoundaryTerm term = bed_storage(elastic[i] * factor[i], virgin[i] * factor[i], -before[i],
                                           -cell.stress(weight[i]), -greatest[i])
                                   .term(cell.head_at(before[i], weight[i]), per_time);
-    factor[i] = f;
     CELLRHS[i] -= term.inflow;
     CELLDIAG[i] -= term.conductance;
   }
@@ -84,7 +84,7 @@ void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
   for (int row = 1; row <= grid.NROWS; ++row)
     for (int column = 1; column <= grid.NCOLS; ++column, ++i) {
       if (cells.status(i) <= 0) continue;
-      const double factor = swt.per_stress(column, row, system);
+      const double factor = swt.storage_factors(column, row, system);
       const Release released = release(
           double(swt.WTELCOEF(column, row, system)) * factor,
           double(swt.WTINCOEF(column, row, system)) * factor, -swt.WTEFFOLD(column, row, layer),
@@ -130,8 +130,8 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
       const double virgin = double(swt.WTINCOEF.slice(s).data()[i]);
       if (cells.status(i) <= 0 || (elastic == 0 && virgin == 0)) continue;
       const double factor =
-          per_stress(swt.WTTHKOPT > 0, cells[i], swt.WTEFFOLD.slice(layer).data()[i],
-                     double(swt.WTSATSG.data()[i]));
+          storage_factor(swt.WTTHKOPT > 0, cells[i], swt.WTEFFOLD.slice(layer).data()[i],
+                         double(swt.WTSATSG.data()[i]));
       const auto is_sound = [factor](double coefficient) {
         return coefficient * factor >= 0 && std::isfinite(coefficient * factor);
       };

@@ -27,14 +27,14 @@ struct SWTDATA {
   StartPrint WTCENPRT, WTGEOPRT, WTEFFPRT, WTPCPRT, WTEQVPRT;
 
   // By system, and by column, row and system:
-  Array1<int> WTSYSLAY;       ///< layer of the model
-  Array3<double> WTIBTHK;     ///< thickness of the beds
-  Array3<double> WTVOID;      ///< void ratio
-  Array3<double> WTSYSCOMP;   ///< compaction since the start
-  Array3<float> WTELCOEF;     ///< as read; from the start on the elastic storage of the cell's beds
-                              ///< times the stress at their centre
-  Array3<float> WTINCOEF;     ///< the same for stresses beyond the greatest so far
-  Array3<double> per_stress;  ///< makes storages of these two; from the last outer iteration
+  Array1<int> WTSYSLAY;      ///< layer of the model
+  Array3<double> WTIBTHK;    ///< thickness of the beds
+  Array3<double> WTVOID;     ///< void ratio
+  Array3<double> WTSYSCOMP;  ///< compaction since the start
+  Array3<float> WTELCOEF;    ///< as read; from the start on the elastic storage of the cell's beds
+                             ///< times the stress at their centre
+  Array3<float> WTINCOEF;    ///< the same for stresses beyond the greatest so far
+  Array3<double> storage_factors;  ///< that make storages of these two, from the last iteration
 
   // By column, row and layer:
   Array3<double> WTPCSTR;   ///< preconsolidation stress: the greatest so far at the layer's bottom

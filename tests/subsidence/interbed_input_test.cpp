@@ -107,6 +107,11 @@ TEST_F(InterbedInput, OfSwtIsChecked) {
 
 TEST_F(InterbedInput, OfIbsIsChecked) {
   GRIDDATA& grid = current<GRIDDATA>();
+  // The second step is to save subsidence, and has no file.
+  const std::string six = "         0         0         0         0         0         0\n";
+  expect_stop("         0         1\n 0 0\n" + six + six +
+                  "         0         0         0         1         0         0\n",
+              "UNIT    0 IS NEEDED", [] { GWF2IBS7AR(1); });
   grid.FILEUNITS[SUB] = 21;
   expect_stop("", "THE IBS AND SUB PACKAGE SHOULD NOT BOTH BE USED IN", [] { GWF2IBS7AR(1); });
   grid.SSFLAG(2) = 1;
