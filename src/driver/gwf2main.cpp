@@ -205,6 +205,13 @@ bool is_settled(bool last_iteration) {
   return rest.share <= WRONG;
 }
 
+/// Interbeds choose their storage by the heads of the iteration before: the first one takes them all
+/// for elastic, which a slow decline would confirm in every step.
+bool has_interbeds_to_settle(int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  return grid.SSFLAG(KPERIOD) == 0 && (grid.active(IBS) || grid.active(SUB) || grid.active(SWT));
+}
+
 /// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
 /// and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
@@ -215,6 +222,7 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       case SolverResult::failed:
         UHALT();
       case SolverResult::converged:
+        if (KITERNO == 1 && MXITER > 1 && has_interbeds_to_settle(KPERIOD)) break;
         if (is_settled(KITERNO == MXITER)) return true;
         break;
       case SolverResult::iterate:

@@ -41,8 +41,8 @@ FileLayout read_first_line(int unit, SUBDATA& sub) {
   sub.NSYSDB = std::max(next_integer(line), 0);
   file.NMATZONE = next_integer(line);
   sub.NN = next_integer(line);
-  next_real(line);  // The factors that steadied the exchange with the strings while it was a plain
-  next_real(line);  // number in the cell equations. They need none now.
+  next_real(line);  // two factors that would damp
+  next_real(line);  // the exchange with the strings, which needs none
   sub.DBMINITER = next_integer(line);
   sub.DBRSTSAVE = next_integer(line);
   sub.DBRSTREAD = next_integer(line);

@@ -186,4 +186,22 @@ TEST(Interbeds, ShareTheWaterOfTheirCell) {
     }
 }
 
+// A well takes 0.005 m3/d from beds that stand at their lowest head. Were they elastic, the head
+// would fall by less than the closure criterion each day, and nobody would look again.
+TEST(Interbeds, AreNotElasticInASlowDecline) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.bottoms = {-10};
+  grid.periods = {"365 365 1 TR"};
+  Model model(grid);
+  model.package("LPF", flow_properties(1, 0, 5, 1e-6));
+  model.package("WEL", "1 0\n1\n1 1 2 -0.005\n");
+  model.package("SUB", "0 0 1\n1\nCONSTANT 0\nCONSTANT 1E-4\nCONSTANT 1E-2\n" + ZEROS);
+  model.package("PCG", "50 30 1\n1e-2 1 1 0 0 0 1\n");
+  model.run_well();
+  const double storage = 2 * AREA * (1e-2 + 1e-5);
+  EXPECT_NEAR(model.heads()[0], -0.005 * 365 / storage, 1e-4);
+}
+
 }  // namespace
