@@ -167,8 +167,9 @@ void GWF2IBS7RP(int KPERIOD, int GRIDNUM) {
 
 void GWF2IBS7FORM(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  if (grid.SSFLAG(KPERIOD) == 0)
-    formulate(beds_of(select<IBSDATA>(GRIDNUM)), grid, select<BASDATA>(GRIDNUM).DELT);
+  if (grid.SSFLAG(KPERIOD) != 0) return;
+  formulate(beds_of(select<IBSDATA>(GRIDNUM)), grid, select<BASDATA>(GRIDNUM).DELT);
+  renew_factors(grid);
 }
 
 void GWF2IBS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

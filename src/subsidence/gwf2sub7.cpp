@@ -160,6 +160,7 @@ void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM) {
   const float DELT = select<BASDATA>(GRIDNUM).DELT;
   formulate(prompt_beds(sub), grid, DELT);
   formulate_strings(sub, grid, double(DELT), KITERNO);
+  renew_factors(grid);
 }
 
 void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

@@ -159,6 +159,7 @@ void GWF2SWT7FORM(int KPERIOD, int GRIDNUM) {
   add_weights(swt, grid, *std::max_element(swt.WTSYSLAY.begin(), swt.WTSYSLAY.end()));
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
     formulate_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT));
+  renew_factors(grid);
 }
 
 void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

@@ -1,5 +1,11 @@
 #include "subsidence/interbeds.hpp"
 
+#include "solvers/de47.hpp"
+
+void renew_factors(const GRIDDATA& grid) {
+  if (grid.active(DE4)) current<DE4DATA>().DELTPREV = 0;
+}
+
 void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {
   const double per_time = 1 / double(DELT);
   for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {

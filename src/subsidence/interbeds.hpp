@@ -40,6 +40,10 @@ inline Release release(double elastic, double virgin, double before, double now,
           virgin * std::max(std::min(lowest, before) - now, 0.0)};
 }
 
+/// Tells the direct solver that the matrix has changed: it keeps its factors as long as it may, and
+/// storage follows the heads.
+void renew_factors(const GRIDDATA& grid);
+
 /// Systems of beds without delay. Each lies in one layer and has a value for each of its columns.
 struct PromptBeds {
   View1<const int> layers;

@@ -33,7 +33,7 @@ TEST(ThickBeds, DrainAsTerzaghiSays) {
   const std::vector<std::pair<std::string, std::string>> solvers{
       {"PCG", "50 30 1\n1e-6 1e-6 1 0 0 0 1\n"},
       {"SIP", "100 5\n1 1e-7 1 0 1\n"},
-      {"DE4", "50 0 0 5\n3 0 1 1e-6 0 0\n"},
+      {"DE4", "1 0 0 5\n1 0 1 1e-6 0 0\n"},
       {"GMG", "1e-6 50 1e-6 50\n1 0 0 0\n0 0 0\n1\n"}};
   for (const auto& [solver, input] : solvers)
     for (const double head : {0.0, 1500.0}) {
