@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "subsidence/bed_stress.hpp"
 #include "subsidence/interbed_input.hpp"
@@ -103,20 +104,30 @@ void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
     }
 }
 
+/// A cell that fills gets its offset now: before, it had no stress that could be printed.
+void start_greatest_stress(const SWTDATA& swt, std::ptrdiff_t cell, double stress_before) {
+  double& greatest = swt.WTPCSTR.data()[cell];
+  if (greatest == 0 && stress_before > 0)
+    greatest = stress_before + std::max(double(swt.WTPCOFF.data()[cell]), 0.0);
+}
+
 }  // namespace
 
 void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid) {
   add_weights(swt, grid, grid.NLAYS);
+  const std::ptrdiff_t columns = swt.WTSATSG.size();
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const BedCells cells(grid, k);
     const double* const weight = swt.WTGEOSTR.slice(k).data();
     double* const stress = swt.WTEFFOLD.slice(k).data();
     double* const greatest = swt.WTPCSTR.slice(k).data();
-    for (std::ptrdiff_t i = 0; i < swt.WTSATSG.size(); ++i) {
-      stress[i] = cells[i].stress(weight[i]);
+    for (std::ptrdiff_t i = 0; i < columns; ++i) {
+      const double before = std::exchange(stress[i], cells[i].stress(weight[i]));
       if (stress[i] < 0 && cells.status(i) != 0)
-        stop_at_negative_stress(grid.cell_at((k - 1) * int(swt.WTSATSG.size()) + int(i) + 1));
-      if (cells.status(i) > 0) greatest[i] = std::max(greatest[i], stress[i]);
+        stop_at_negative_stress(grid.cell_at((k - 1) * int(columns) + int(i) + 1));
+      if (cells.status(i) <= 0) continue;
+      if (swt.WTPCOPT != 0) start_greatest_stress(swt, (k - 1) * columns + i, before);
+      greatest[i] = std::max(greatest[i], stress[i]);
     }
   }
 }

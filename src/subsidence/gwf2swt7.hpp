@@ -40,7 +40,7 @@ struct SWTDATA {
   Array3<double> WTPCSTR;   ///< preconsolidation stress: the greatest so far at the layer's bottom
   Array3<double> WTEFFOLD;  ///< stress there at the start of the time step
   Array3<double> WTGEOSTR;  ///< weight above the bottom; that of index 0 lies on the land surface
-  Array3<float> WTPCOFF;    ///< offsets of the preconsolidation stresses, until they are used
+  Array3<float> WTPCOFF;    ///< offsets of the first preconsolidation stresses, when read
   Array2<float> WTMOISTSG, WTSATSG;  ///< specific gravity above and below the water table
 
   /// What changes are counted from: the stresses at the start. Empty unless they are asked for.
@@ -65,7 +65,7 @@ void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid);
 /// A storage below 0, or none at all, would spoil the solution without telling why.
 void check_storages(const SWTDATA& swt, const GRIDDATA& grid);
 
-// A layer's values as they are printed and saved. Cells without flow have no stress.
+// A layer's values as they are printed and saved.
 void take_centres(const SWTDATA& swt, const GRIDDATA& grid, int layer, View2<float> values);
 void take_weights(const SWTDATA& swt, const GRIDDATA& grid, int layer, View2<float> values);
 void take_stresses(const SWTDATA& swt, const GRIDDATA& grid, int layer, View2<float> values);

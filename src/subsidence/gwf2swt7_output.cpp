@@ -25,6 +25,10 @@ enum Result : int {
   centre
 };
 
+void take_single(View2<const double> from, View2<float> values) {
+  std::transform(from.begin(), from.end(), values.begin(), [](double v) { return float(v); });
+}
+
 using TakeLayer = void (*)(const SWTDATA&, const GRIDDATA&, int layer, View2<float> values);
 
 /// Every layer, less its values at the start when these are given.
@@ -58,9 +62,7 @@ void take_centres(const SWTDATA&, const GRIDDATA& grid, int layer, View2<float> 
 }
 
 void take_weights(const SWTDATA& swt, const GRIDDATA&, int layer, View2<float> values) {
-  const View2<const double> weights = swt.WTGEOSTR.slice(layer);
-  std::transform(weights.begin(), weights.end(), values.begin(),
-                 [](double value) { return float(value); });
+  take_single(swt.WTGEOSTR.slice(layer), values);
 }
 
 void take_stresses(const SWTDATA& swt, const GRIDDATA& grid, int layer, View2<float> values) {
@@ -70,12 +72,8 @@ void take_stresses(const SWTDATA& swt, const GRIDDATA& grid, int layer, View2<fl
     values.data()[i] = IBOUND[i] == 0 ? 0.0F : float(stresses[i]);
 }
 
-void take_greatest_stresses(const SWTDATA& swt, const GRIDDATA& grid, int layer,
-                            View2<float> values) {
-  const int* const IBOUND = grid.IBOUND.slice(layer).data();
-  const double* const stresses = swt.WTPCSTR.slice(layer).data();
-  for (std::ptrdiff_t i = 0; i < values.size(); ++i)
-    values.data()[i] = IBOUND[i] == 0 && swt.WTPCOPT != 0 ? 0.0F : float(stresses[i]);
+void take_greatest_stresses(const SWTDATA& swt, const GRIDDATA&, int layer, View2<float> values) {
+  take_single(swt.WTPCSTR.slice(layer), values);
 }
 
 void keep_start(SWTDATA& swt, const GRIDDATA& grid) {

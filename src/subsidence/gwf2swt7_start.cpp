@@ -13,13 +13,12 @@ namespace {
 constexpr double LOG10_E = 0.4342942;
 
 /// An offset below 0 would squeeze the beds without any cause.
-void add_offsets(SWTDATA& swt, const GRIDDATA& grid) {
+void add_offsets(const SWTDATA& swt, const GRIDDATA& grid) {
   for (std::ptrdiff_t i = 0; i < swt.WTPCOFF.size(); ++i)
     swt.WTPCSTR.data()[i] =
-        grid.IBOUND.data()[i] < 0
-            ? 0
-            : swt.WTEFFOLD.data()[i] + std::max(double(swt.WTPCOFF.data()[i]), 0.0);
-  swt.WTPCOFF = {};
+        grid.IBOUND.data()[i] > 0
+            ? swt.WTEFFOLD.data()[i] + std::max(double(swt.WTPCOFF.data()[i]), 0.0)
+            : 0;
 }
 
 /// Calls action(place, area, stress) for each cell of a system. The stress is that at the beds'
