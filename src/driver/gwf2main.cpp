@@ -205,8 +205,8 @@ bool is_settled(bool last_iteration) {
   return rest.share <= WRONG;
 }
 
-/// Interbeds choose their storage by the heads of the iteration before: the first one takes them all
-/// for elastic, which a slow decline would confirm in every step.
+/// Interbeds choose their storage by the heads of the iteration before: the first one takes them
+/// all for elastic, which a slow decline would confirm in every step.
 bool has_interbeds_to_settle(int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
   return grid.SSFLAG(KPERIOD) == 0 && (grid.active(IBS) || grid.active(SUB) || grid.active(SWT));

@@ -64,6 +64,7 @@ bool StringSolver::solve_once(const StringBlock& block, StringExchange& exchange
                        lowest = load(block.lowest, k);
     const StringValues &part = per_change_[std::size_t(k)], &change = change_[std::size_t(k)];
     StringValues now;
+#pragma GCC unroll 1  // unrolled, it would not be vectorised
     for (std::size_t i = 0; i < STRINGS_IN_BLOCK; ++i) {
       outer_change[i] = part[i] * outer_change[i] + change[i];
       now[i] = before[i] + outer_change[i];
