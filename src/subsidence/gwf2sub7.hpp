@@ -3,7 +3,6 @@
 // heads.
 #pragma once
 
-#include <string_view>
 #include <vector>
 
 #include "subsidence/bed_strings.hpp"

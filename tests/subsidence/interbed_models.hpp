@@ -2,7 +2,6 @@
 // and results found by their names.
 #pragma once
 
-#include <map>
 #include <string>
 #include <vector>
 
