@@ -24,7 +24,7 @@ void read_areal_parameters(const ArealRates& rates, int count, int input_unit) {
   list_line();
   list_line(" ", integer(count, 5), rates.label);
   for (int i = 0; i < count; ++i)
-    if (UPARARRRP(input_unit, false, true, 0).type != rates.type)
+    if (UPARARRRP(input_unit, {}, true, 0).type != rates.type)
       bad_input(input_unit, "Parameter type must be " + std::string(rates.type));
 }
 

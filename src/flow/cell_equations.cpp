@@ -1,5 +1,9 @@
 #include "flow/cell_equations.hpp"
 
+#include <vector>
+
+#include "flow/storage.hpp"
+
 namespace {
 
 /// One row of a layer's cells. The loops below run over a whole row without a branch, one row after
@@ -24,28 +28,26 @@ CellRow cells_of_row(GRIDDATA& grid, int layer, int row) {
           grid.CELLRHS.slice(layer).slice(row).data()};
 }
 
-/// Storage that does not change with the head: S / DELT * (HPREV - head).
-void add_storage(const CellRow& cells, const float* storage, double per_time) {
-  for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const bool active = cells.IBOUND[i] > 0;
-    const double rate = double(storage[i]) * per_time;
-    cells.CELLDIAG[i] -= active ? rate : 0;
-    cells.CELLRHS[i] -= active ? rate * cells.HPREV[i] : 0;
+/// Water that the cells of a row hold up to a level.
+struct HeldWater {
+  std::vector<double> volume, slope;
+  explicit HeldWater(int columns) : volume(std::size_t(columns)), slope(volume) {}
+  void fill(const GRIDDATA& grid, const FlowLayer& layer, int row, const double* level) {
+    fill_held_water(grid, layer, {layer.number, row, 1}, grid.NCOLS, level, volume.data(),
+                    slope.data());
   }
-}
+};
 
-/// Storage that switches at the cell's top.
-void add_storage(const CellRow& cells, const float* storage, const float* storage_below_top,
+/// (water at the start of the step - water now) / DELT. The water at the head to be found is taken
+/// from the slope at the present one.
+void add_storage(const CellRow& cells, const HeldWater& start, const HeldWater& now,
                  double per_time) {
+  const double *before = start.volume.data(), *held = now.volume.data(), *slope = now.slope.data();
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
     const bool active = cells.IBOUND[i] > 0;
-    const double top = double(cells.top[i]), full = double(storage[i]) * per_time,
-                 part = double(storage_below_top[i]) * per_time;
-    const double before = cells.HPREV[i] > top ? full : part;
-    const double now = cells.head[i] > top ? full : part;
-    const double rhs = cells.CELLRHS[i] - before * (cells.HPREV[i] - top) - now * top;
-    cells.CELLDIAG[i] -= active ? now : 0;
-    cells.CELLRHS[i] = active ? rhs : cells.CELLRHS[i];
+    const double released = before[i] - held[i] + slope[i] * cells.head[i];
+    cells.CELLDIAG[i] -= active ? slope[i] * per_time : 0;
+    cells.CELLRHS[i] -= active ? released * per_time : 0;
   }
 }
 
@@ -70,15 +72,16 @@ void correct_flow_to_below(const CellRow& cells, const CellRow& next, const floa
 void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
+  HeldWater start(grid.NCOLS), now(grid.NCOLS);
   for (const FlowLayer& layer : flow.layers)
     for (int r = 1; r <= grid.NROWS; ++r) {
       const int k = layer.number;
       const CellRow cells = cells_of_row(grid, k, r);
-      if (transient && !layer.storage_below_top.empty())
-        add_storage(cells, layer.storage.slice(r).data(), layer.storage_below_top.slice(r).data(),
-                    per_time);
-      else if (transient)
-        add_storage(cells, layer.storage.slice(r).data(), per_time);
+      if (transient) {
+        start.fill(grid, layer, r, cells.HPREV);
+        now.fill(grid, layer, r, cells.head);
+        add_storage(cells, start, now, per_time);
+      }
       if (k > 1 && layer.free_fall)
         correct_flow_from_above(cells, grid.CONDVERT.slice(k - 1).slice(r).data());
       if (k < grid.NLAYS && flow.layer(k + 1).free_fall)

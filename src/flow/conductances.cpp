@@ -71,38 +71,47 @@ float face(const Side& a, const Side& b, float width) {
   return a.transmissivity() > 0 && b.transmissivity() > 0 ? value : 0;
 }
 
-/// A layer's conductivity along columns, row by row.
-void along_columns(const FlowLayer& layer, View2<const float> conductivity, int row,
-                   std::vector<float>& result) {
-  const float* K = conductivity.slice(row).data();
+/// The conductivities of a layer's cells in both directions.
+struct Conductivities {
+  const FlowLayer& layer;
+  View2<const float> along_rows, along_columns;  ///< the latter may be left to the anisotropy
+};
+
+void fill_along_columns(const Conductivities& cells, int row, std::vector<float>& result) {
+  const FlowLayer& layer = cells.layer;
+  if (!cells.along_columns.empty()) {
+    std::copy_n(cells.along_columns.slice(row).data(), result.size(), result.data());
+    return;
+  }
+  const float* K = cells.along_rows.slice(row).data();
   const float* ratio = !layer.anisotropy.empty() ? layer.anisotropy.slice(row).data() : nullptr;
   for (std::size_t c = 0; c < result.size(); ++c)
     result[c] = K[c] * (ratio ? ratio[c] : layer.layer_anisotropy);
 }
 
 template <class Average>
-void form_layer(GRIDDATA& grid, const FlowLayer& layer, View2<const float> conductivity,
-                View2<const float> thickness) {
+void form_layer(GRIDDATA& grid, const Conductivities& cells, View2<const float> thickness) {
+  const int k = cells.layer.number;
   const int NCOLS = grid.NCOLS, NROWS = grid.NROWS;
   const float* DELR = grid.DELR.data();
   std::vector<float> here(std::size_t(grid.NCOLS)), next(here);
-  along_columns(layer, conductivity, 1, next);
+  fill_along_columns(cells, 1, next);
   for (int r = 1; r <= NROWS; ++r) {
-    const float* K = conductivity.slice(r).data();
+    const float* K = cells.along_rows.slice(r).data();
     const float* b = thickness.slice(r).data();
     const float DELC = grid.DELC(r);
-    float* CONDROW = grid.CONDROW.slice(layer.number).slice(r).data();
+    float* CONDROW = grid.CONDROW.slice(k).slice(r).data();
     for (int c = 0; c < NCOLS - 1; ++c)
       CONDROW[c] = face<Average>({K[c], b[c], DELR[c]}, {K[c + 1], b[c + 1], DELR[c + 1]}, DELC);
     CONDROW[NCOLS - 1] = 0;
 
-    float* CONDCOL = grid.CONDCOL.slice(layer.number).slice(r).data();
+    float* CONDCOL = grid.CONDCOL.slice(k).slice(r).data();
     if (r == NROWS) {
       std::fill_n(CONDCOL, NCOLS, 0.0F);
       break;
     }
     here.swap(next);
-    along_columns(layer, conductivity, r + 1, next);
+    fill_along_columns(cells, r + 1, next);
     const float *K_here = here.data(), *K_next = next.data();
     const float* b_next = thickness.slice(r + 1).data();
     const float DELC_next = grid.DELC(r + 1);
@@ -115,15 +124,17 @@ void form_layer(GRIDDATA& grid, const FlowLayer& layer, View2<const float> condu
 }  // namespace
 
 void form_conductances(GRIDDATA& grid, const FlowLayer& layer, FaceAverage average,
-                       View2<const float> conductivity, View2<const float> thickness) {
+                       View2<const float> conductivity, View2<const float> thickness,
+                       View2<const float> along_columns) {
+  const Conductivities cells{layer, conductivity, along_columns};
   switch (average) {
     case FaceAverage::harmonic:
-      return form_layer<Harmonic>(grid, layer, conductivity, thickness);
+      return form_layer<Harmonic>(grid, cells, thickness);
     case FaceAverage::arithmetic:
-      return form_layer<Arithmetic>(grid, layer, conductivity, thickness);
+      return form_layer<Arithmetic>(grid, cells, thickness);
     case FaceAverage::logarithmic:
-      return form_layer<Logarithmic>(grid, layer, conductivity, thickness);
+      return form_layer<Logarithmic>(grid, cells, thickness);
     case FaceAverage::log_arithmetic:
-      return form_layer<LogArithmetic>(grid, layer, conductivity, thickness);
+      return form_layer<LogArithmetic>(grid, cells, thickness);
   }
 }

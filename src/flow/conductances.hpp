@@ -11,6 +11,8 @@ enum class FaceAverage {
   log_arithmetic  ///< logarithmic mean of the conductivities, arithmetic mean of the thicknesses
 };
 
-/// Forms CONDROW and CONDCOL of a layer. No water flows through a cell of thickness 0.
+/// Forms CONDROW and CONDCOL of a layer. No water flows through a cell of thickness 0. The layer's
+/// anisotropy tells the conductivity along columns, unless it is given.
 void form_conductances(GRIDDATA& grid, const FlowLayer& layer, FaceAverage average,
-                       View2<const float> conductivity, View2<const float> thickness);
+                       View2<const float> conductivity, View2<const float> thickness,
+                       View2<const float> along_columns = {});

@@ -4,23 +4,12 @@
 #include <vector>
 
 #include "flow/cell_flows.hpp"
+#include "flow/storage.hpp"
 #include "utilities/flow_report.hpp"
 
 namespace {
 
 constexpr const char* CONSTANT_HEAD = "   CONSTANT HEAD";
-
-/// Water that a cell releases in a time step: S / DELT * (HPREV - HNEW). Where storage switches at
-/// the cell's top, the fall above it counts with one value and the fall below it with the other.
-double storage_flow(const GRIDDATA& grid, const FlowLayer& layer, int c, int r, double per_time) {
-  const int k = layer.number;
-  const double before = grid.HPREV(c, r, k), now = grid.HNEW(c, r, k);
-  const double full = double(layer.storage(c, r)) * per_time;
-  if (layer.storage_below_top.empty()) return full * (before - now);
-  const double top = double(grid.top(k)(c, r)),
-               part = double(layer.storage_below_top(c, r)) * per_time;
-  return (before > top ? full : part) * (before - top) - (now > top ? full : part) * (now - top);
-}
 
 /// The net flow from a specified head into its neighbours. The budget leaves out what flows to
 /// other specified heads.
@@ -60,7 +49,7 @@ void report_storage(int KSTEP, int KPERIOD, int GRIDNUM) {
       for (int c = 1; c <= grid.NCOLS; ++c)
         if (grid.IBOUND(c, r, layer.number) > 0)
           report.add(grid.cell_number({layer.number, r, c}),
-                     storage_flow(grid, layer, c, r, 1 / DELT));
+                     storage_flow(grid, layer, {layer.number, r, c}, 1 / DELT));
   report.save_array();
   report.book();
 }

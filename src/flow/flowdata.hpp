@@ -9,6 +9,12 @@
 #include "utilities/array.hpp"
 #include "utilities/griddata.hpp"
 
+/// A body of ground with a yield of its own between its top and its bottom, whatever the layers.
+struct YieldingBody {
+  View2<const float> top, bottom;
+  View2<const float> yield;  ///< volume released by a cell for a unit fall of the water table
+};
+
 /// One layer. The views refer to the flow package's own arrays.
 struct FlowLayer {
   int number = 0;
@@ -20,7 +26,9 @@ struct FlowLayer {
   float layer_anisotropy = 1;  ///< conductivity along columns over that along rows
   View2<float> storage;        ///< volume released by a cell for a unit fall in head
   View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
-  View2<float> WETDRY;             ///< wetting threshold; empty when dry cells stay dry
+  const std::vector<YieldingBody>* bodies =
+      nullptr;               ///< in its place, where yields change in depth
+  View2<float> WETDRY;       ///< wetting threshold; empty when dry cells stay dry
   View2<float> vertical;     ///< conductivity across the layer; empty where leakances are given
   bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one
   View2<float> bed;          ///< conductivity of the confining bed beneath; empty without one
@@ -58,9 +66,6 @@ inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, i
   return float(surface - double(grid.bottom(k)(column, row)));
 }
 
-/// The water that a unit volume of the aquifer releases when it drains; 0 where nothing drains: in
-/// confined layers and in a model without transient periods.
-inline float specific_yield(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
-  const View2<float> storage = layer.open_top ? layer.storage : layer.storage_below_top;
-  return storage.empty() ? 0 : storage(column, row) / (grid.DELR(column) * grid.DELC(row));
-}
+/// The water that a unit volume of the aquifer releases when it drains, just below the cell's top;
+/// 0 where nothing drains: in confined layers and in a model without transient periods.
+float specific_yield(const GRIDDATA& grid, const FlowLayer& layer, int column, int row);

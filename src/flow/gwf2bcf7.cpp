@@ -152,13 +152,6 @@ void read_properties(int unit, GRIDDATA& grid, const FLOWDATA& flow) {
   }
 }
 
-/// Cuts a cell off from the layers above and below.
-void cut_off(GRIDDATA& grid, const Cell& cell) {
-  const auto [k, r, c] = cell;
-  if (k < grid.NLAYS) grid.CONDVERT(c, r, k) = 0;
-  if (k > 1) grid.CONDVERT(c, r, k - 1) = 0;
-}
-
 /// Joins a wetted cell to the cells above and below that hold water.
 void join(GRIDDATA& grid, const BCFDATA& bcf, const Cell& cell) {
   const auto [k, r, c] = cell;

@@ -26,40 +26,6 @@ View2<const float> top_for_conductances(const GRIDDATA& grid, const LPFDATA& lpf
   return lpf.LAYTHKSTRT(k) != 0 ? grid.STRT.slice(k) : grid.top(k);
 }
 
-/// Returns whether an active cell holds no water.
-bool form_thickness(const GRIDDATA& grid, const LPFDATA& lpf, int layer, View2<float> thickness) {
-  const double* head = grid.HNEW.slice(layer).data();
-  const float* top = top_for_conductances(grid, lpf, layer).data();
-  const auto full = [=](auto i) { return top[i]; };
-  if (lpf.LAYTYP(layer) == 0) return fill_thickness(grid, layer, full, thickness);
-  const auto water_table = [=](auto i) { return std::min(head[i], double(top[i])); };
-  return fill_thickness(grid, layer, water_table, thickness);
-}
-
-void wet_cells(GRIDDATA& grid, int layer, CellConversions& conversions) {
-  const View2<int> IBOUND = grid.IBOUND.slice(layer);
-  for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c)
-      if (IBOUND(c, r) == 0) conversions.wet(c, r);
-}
-
-void dry_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, View2<float> thickness,
-               CellConversions& conversions) {
-  const View2<const int> IBOUND = grid.IBOUND.slice(layer);
-  const View2<const float> top = top_for_conductances(grid, lpf, layer),
-                           bottom = grid.bottom(layer);
-  for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c) {
-      if (IBOUND(c, r) == 0 || thickness(c, r) > 0) continue;
-      check_thickness("Negative cell thickness at (layer,row,col)", {layer, r, c},
-                      lpf.LAYTHKSTRT(layer) != 0 ? "Initial head, bottom elevation:"
-                                                 : "Top elevation, bottom elevation:",
-                      top(c, r), bottom(c, r));
-      conversions.dry(c, r);
-      thickness(c, r) = 0;
-    }
-}
-
 }  // namespace
 
 void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDATA& lpf,
@@ -67,11 +33,13 @@ void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDA
   // The same plane of the work array serves every layer, so that it stays in the cache.
   const View2<float> thickness = grid.BUFF.slice(1);
   const FlowLayer& properties = flow.layer(layer);
-  CellConversions conversions(grid, flow, properties, now);
-  if (conversions.wetting_is_due()) wet_cells(grid, layer, conversions);
-  if (form_thickness(grid, lpf, layer, thickness))
-    dry_cells(grid, lpf, layer, thickness, conversions);
-  conversions.finish();
+  const View2<const float> top = top_for_conductances(grid, lpf, layer);
+  wet_and_dry(grid, flow, properties, now, top, thickness, [&](int c, int r) {
+    check_thickness("Negative cell thickness at (layer,row,col)", {layer, r, c},
+                    lpf.LAYTHKSTRT(layer) != 0 ? "Initial head, bottom elevation:"
+                                               : "Top elevation, bottom elevation:",
+                    top(c, r), grid.bottom(layer)(c, r));
+  });
 
   constexpr FaceAverage AVERAGES[] = {FaceAverage::harmonic, FaceAverage::logarithmic,
                                       FaceAverage::log_arithmetic};

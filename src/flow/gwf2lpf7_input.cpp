@@ -138,22 +138,6 @@ LayerCounts number_layers(const GRIDDATA& grid, LPFDATA& lpf) {
   return counts;
 }
 
-void read_wetting(int unit, int wettable_layers, FLOWDATA& flow) {
-  list_line();
-  if (wettable_layers == 0) {
-    list_line(" WETTING CAPABILITY IS NOT ACTIVE IN ANY LAYER");
-    return;
-  }
-  list_line(" WETTING CAPABILITY IS ACTIVE IN", integer(wettable_layers, 4), " LAYERS");
-  FreeList list(unit, "WETTING FACTOR, INTERVAL AND EQUATION");
-  flow.WETFACTOR = list.real();
-  flow.IWETINTVL = std::max(list.integer(), 1);
-  flow.IHDWET = list.integer();
-  list_line(" WETTING FACTOR=", general(flow.WETFACTOR, 13, 5));
-  list_line(" WETTING ITERATION INTERVAL=", integer(flow.IWETINTVL, 4));
-  list_line(" IHDWET=", integer(flow.IHDWET, 4));
-}
-
 void allocate_properties(const GRIDDATA& grid, const LayerCounts& counts, LPFDATA& lpf) {
   const int NCOLS = grid.NCOLS, NROWS = grid.NROWS, NLAYS = grid.NLAYS;
   lpf.HK.allocate(NCOLS, NROWS, NLAYS);
@@ -194,7 +178,7 @@ TypeNames read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDA
   list_line();
   list_line(" PARAMETERS DEFINED IN THE LPF PACKAGE");
   for (int n = 1; n <= count; ++n) {
-    const auto [slot, type] = UPARARRRP(unit, true, false, -1);
+    const auto [slot, type] = UPARARRRP(unit, LAYER_TARGET, false, -1);
     if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: " + type);
     if (type == "HANI" &&
         std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; })) {

@@ -5,9 +5,13 @@
 
 /// Lists the cell-by-cell unit and the head of dry cells.
 void list_flow_settings(const FLOWDATA& flow, float HDRYCELL);
+/// Reads how dry cells are wetted, if any layer is wettable.
+void read_wetting(int unit, int wettable_layers, FLOWDATA& flow);
 /// Turns storage for a unit area into storage of the cells.
 void multiply_by_area(const GRIDDATA& grid, View2<float> storage);
 /// Whether a cell is active or may be wetted.
 bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row);
 /// Takes a cell that no water can reach out of the model.
 void eliminate_cell(GRIDDATA& grid, const FlowLayer& layer, int column, int row);
+/// Cuts a cell off from the layers above and below.
+void cut_off(GRIDDATA& grid, const Cell& cell);

@@ -95,6 +95,44 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
   UHALT();
 }
 
+namespace {
+
+/// Returns whether an active cell holds no water.
+bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top,
+                    View2<float> thickness) {
+  const double* head = grid.HNEW.slice(layer).data();
+  const float* full = top.data();
+  const auto water_table = [=](auto i) { return std::min(head[i], double(full[i])); };
+  if (grid.LAYTHEAD(layer) != 0) return fill_thickness(grid, layer, water_table, thickness);
+  return fill_thickness(
+      grid, layer, [=](auto i) { return full[i]; }, thickness);
+}
+
+}  // namespace
+
+void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, const Iteration& now,
+                 View2<const float> top, View2<float> thickness,
+                 const std::function<void(int column, int row)>& check) {
+  const View2<const int> IBOUND = grid.IBOUND.slice(layer.number);
+  CellConversions conversions(grid, flow, layer, now);
+  const auto each_cell = [&](auto change) {
+    for (int r = 1; r <= grid.NROWS; ++r)
+      for (int c = 1; c <= grid.NCOLS; ++c) change(c, r);
+  };
+  if (conversions.wetting_is_due())
+    each_cell([&](int c, int r) {
+      if (IBOUND(c, r) == 0) conversions.wet(c, r);
+    });
+  if (form_thickness(grid, layer.number, top, thickness))
+    each_cell([&](int c, int r) {
+      if (IBOUND(c, r) == 0 || thickness(c, r) > 0) return;
+      check(c, r);
+      conversions.dry(c, r);
+      thickness(c, r) = 0;
+    });
+  conversions.finish();
+}
+
 void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return;

@@ -2,6 +2,7 @@
 // stands high enough above that bottom.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -59,6 +60,13 @@ class CellConversions {
   int count_ = 0;        ///< of changes on it
   bool heading_is_listed_ = false, any_wetted_ = false;
 };
+
+/// Wets a layer's dry cells when that is due, and dries the cells without water. Fills in the
+/// thickness of the water that a cell conducts: it reaches up to `top`, and no higher than the head
+/// in a layer that follows it. `check` sees each cell before it dries.
+void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, const Iteration& now,
+                 View2<const float> top, View2<float> thickness,
+                 const std::function<void(int column, int row)>& check);
 
 /// At the start of a transient time step, wettable cells that are dry or about to dry hold no water
 /// above their bottom: once they are wetted, storage fills from there.

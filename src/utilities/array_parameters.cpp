@@ -132,7 +132,7 @@ void read_cluster_arrays(InputLine& line, int cluster, std::string_view heading)
   }
 }
 
-ArrayParameter UPARARRRP(int input_unit, bool reads_layers, bool may_have_instances,
+ArrayParameter UPARARRRP(int input_unit, const ClusterTarget& target, bool may_have_instances,
                          int activation_mark) {
   PARAMDATA& table = current<PARAMDATA>();
   const ParameterDefinition parameter =
@@ -147,9 +147,10 @@ ArrayParameter UPARARRRP(int input_unit, bool reads_layers, bool may_have_instan
     for (int i = 0; i < parameter.size; ++i, ++cluster) {
       InputLine line = read_record(input_unit);
       std::string heading = blanks(16);
-      if (reads_layers) {
-        const int layer = table.CLUSTERS(cluster_layer, cluster) = next_integer(line);
-        heading += "LAYER: " + std::string(integer(layer, 3)) + "    ";
+      if (target.read) {
+        const int number = table.CLUSTERS(cluster_layer, cluster) =
+            target.read(line, parameter.type);
+        heading.append(target.title).append(integer(number, 3)).append("    ");
       }
       read_cluster_arrays(line, cluster, heading);
     }
@@ -176,6 +177,16 @@ std::ptrdiff_t UPARCLUADD(View2<float> array, int slot, int layer, bool clear_fi
     }
   }
   return added;
+}
+
+void cluster_factors(int cluster, View2<float> factors) {
+  const PARAMDATA& table = current<PARAMDATA>();
+  std::fill(factors.begin(), factors.end(), 0.0F);
+  add_cluster(factors, cluster, [](std::ptrdiff_t) { return 1.0F; });
+  const int number = table.CLUSTERS(cluster_multiplier, cluster);
+  const float* const multiplier = number > 0 ? table.MULTARR.slice(number).data() : nullptr;
+  for (std::ptrdiff_t i = 0; i < factors.size(); ++i)
+    if (factors.data()[i] > 0) factors.data()[i] = multiplier ? multiplier[i] : 1;
 }
 
 void UPARARRSUB2(View2<float> array, int layer, int count, int input_unit, std::string_view type,

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -27,12 +28,21 @@ void UINSRP(int instance, int input_unit, int slot, bool echo);
 int UPARARRNP(InputLine& line);
 void print_array_parameter_count(int count);
 
+/// What the records of clusters begin with: a layer, or what a package has in its place.
+struct ClusterTarget {
+  std::string_view title;  ///< names it in the listing
+  /// Takes it from the record of a parameter of this type, and returns its number.
+  std::function<int(InputLine&, const std::string& type)> read;
+};
+inline const ClusterTarget LAYER_TARGET{
+    "LAYER: ", [](InputLine& line, const std::string&) { return next_integer(line); }};
+
 struct ArrayParameter {
   int slot;
   std::string type;
 };
-/// Reads one definition with its clusters.
-ArrayParameter UPARARRRP(int input_unit, bool reads_layers, bool may_have_instances,
+/// Reads one definition with its clusters. Without a target they apply wherever the array does.
+ArrayParameter UPARARRRP(int input_unit, const ClusterTarget& target, bool may_have_instances,
                          int activation_mark);
 /// Activates the parameters that the next `count` records name and builds the array from them.
 /// A record may replace the print code.
@@ -40,6 +50,9 @@ void UPARARRSUB2(View2<float> array, int layer, int count, int input_unit, std::
                  std::string_view title, std::string_view package, int& print_code);
 /// Adds one parameter's clusters for a layer; returns how many cells received something.
 std::ptrdiff_t UPARCLUADD(View2<float> array, int slot, int layer, bool clear_first);
+/// Fills in what a cluster multiplies its parameter's value with in each cell: 0 outside its zones,
+/// and no more where a zone is given twice.
+void cluster_factors(int cluster, View2<float> factors);
 /// Builds a layer from every parameter of the type, and prints it.
 void UPARARRBLD(View2<float> array, int layer, std::string_view type, std::string_view title,
                 int print_code);

@@ -49,7 +49,7 @@ TEST_F(ArrayParameters, AddTheirClustersInThePeriodsThatNameThem) {
   InputLine line = read_record(20);
   ASSERT_EQ(UPARARRNP(line), 2);
   EXPECT_EQ(line.text, "options");
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(UPARARRRP(20, false, true, 0).type, "RCH");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(UPARARRRP(20, {}, true, 0).type, "RCH");
 
   int print_code = 0;
   const auto build = [&](int count) {
@@ -66,7 +66,7 @@ TEST_F(ArrayParameters, AddTheirClustersInThePeriodsThatNameThem) {
 
 TEST_F(ArrayParameters, BuildLayersAndFindCellsWithoutAValue) {
   open(20, "hk1 HK 2 2\n1 NONE ZONES 1 2\n2 NONE ALL\nhk2 HK 3 1\n1 MULT ZONES 2\n");
-  for (int i = 0; i < 2; ++i) UPARARRRP(20, true, false, -1);
+  for (int i = 0; i < 2; ++i) UPARARRRP(20, LAYER_TARGET, false, -1);
   UPARARRBLD(array, 1, "HK", "           HYD. CONDUCT.", 0);
   EXPECT_EQ(values(), (Values{2, 8, 0, 2, 17, 20}));
 
@@ -96,7 +96,7 @@ TEST_F(ArrayParameters, StopOnBadDefinitions) {
   for (const auto& bad : cases) {
     start_table();
     open(20, bad.content);
-    EXPECT_THROW(UPARARRRP(20, false, true, 0), RunStopped) << bad.content;
+    EXPECT_THROW(UPARARRRP(20, {}, true, 0), RunStopped) << bad.content;
     EXPECT_NE(listing_text().find(bad.message), std::string::npos) << bad.message;
     close_file(20);
   }
