@@ -9,7 +9,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {DIS, "DIS", true},     {OC, "OC", true},       {ZONE, "ZONE", true},   {MULT, "MULT", true},
     {PVAL, "PVAL", true},
     {BCF6, "BCF6", true},  {LPF, "LPF", true},    {HFB6, "HFB6", true},
-    {ZAR2, "ZAR2", false},  {LVDA, "LVDA", false},  {KDEP, "KDEP", false},
+    {ZAR2, "ZAR2", true},  {LVDA, "LVDA", true},  {KDEP, "KDEP", true},
     {SIP, "SIP", true},    {DE4, "DE4", true},    {PCG, "PCG", true},    {GMG, "GMG", true},
     {WEL, "WEL", true},    {DRN, "DRN", true},    {RIV, "RIV", true},    {GHB, "GHB", true},
     {CHD, "CHD", true},    {DRT, "DRT", true},    {FHB, "FHB", true},    {RCH, "RCH", true},

@@ -33,6 +33,7 @@
 #include "subsidence/gwf2ibs7.hpp"
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
+#include "units/gwf2huf7.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
@@ -69,6 +70,10 @@ void check_flow_and_solver(const GRIDDATA& grid) {
     stop_run("THE NAME FILE GIVES THE FLOW PACKAGE", flow, " BUT NO SOLVER (SIP, DE4, PCG OR GMG)");
   if (flow.empty() && !solvers.empty())
     stop_run("THE NAME FILE GIVES THE SOLVER", solvers, " BUT NO FLOW PACKAGE (BCF6, LPF OR ZAR2)");
+  const std::string for_units = named_types(grid, {LVDA, KDEP});
+  if (!for_units.empty() && !grid.active(ZAR2))
+    list_line(" WARNING: THESE FILES ARE NOT READ, FOR THEY BELONG TO THE PACKAGE ZAR2:",
+              for_units);
 }
 
 void allocate_and_read(const std::string& NAMEFILE) {
@@ -77,6 +82,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   check_flow_and_solver(grid);
   if (grid.active(BCF6)) GWF2BCF7AR(GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7AR(GRIDNUM);
+  if (grid.active(ZAR2)) GWF2HUF7RPGD(GRIDNUM);
   if (grid.active(WEL)) GWF2WEL7AR(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7AR(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7AR(GRIDNUM);
@@ -125,6 +131,7 @@ void start_step(int KSTEP, int KPERIOD) {
   if (grid.active(BCF6)) GWF2BCF7AD(KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7AD(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7AD(KPERIOD, GRIDNUM);
+  if (grid.active(ZAR2)) GWF2HUF7AD(KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AD(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AD(GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
@@ -138,6 +145,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   GWF2BAS7FORM(GRIDNUM);
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(ZAR2)) GWF2HUF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7FORM(GRIDNUM);
   if (grid.active(WEL)) GWF2WEL7FORM(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7FORM(GRIDNUM);
@@ -264,6 +272,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7OUTP(KSTEP, KPERIOD, GRIDNUM);
+  if (current<GRIDDATA>().active(ZAR2)) GWF2HUF7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   flush_files();
 }
 
@@ -271,6 +280,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
 bool run_periods() {
   const GRIDDATA& grid = current<GRIDDATA>();
   const int MXITER = share_iteration_limit();
+  if (grid.active(ZAR2)) GWF2HUF7CHECK(MXITER, GRIDNUM);
   for (int KPERIOD = 1; KPERIOD <= grid.NPER; ++KPERIOD) {
     start_period(KPERIOD);
     for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
@@ -293,6 +303,7 @@ void finish_run(bool complete) {
 void release_all() {
   release<BCFDATA>(GRIDNUM);
   release<LPFDATA>(GRIDNUM);
+  release<HUFDATA>(GRIDNUM);
   release<FLOWDATA>(GRIDNUM);
   release<HFBDATA>(GRIDNUM);
   release<WELDATA>(GRIDNUM);

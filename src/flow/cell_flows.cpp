@@ -20,20 +20,27 @@ void fill_flows(Face face, const Cell& first, int count, const GRIDDATA& grid, c
   const double* const next_head = head + to_next;
   const float* const conductance = conductances.data() + n;
   const int always = int(between_specified_heads);
-  const auto fill = [&](auto head_of_next) {
+  const auto fill = [&](auto rate) {
     for (int i = 0; i < count; ++i) {
       const int one_varies = int(here[i] > 0) | int(there[i] > 0) | always;
       const int connected = int(here[i] != 0) & int(there[i] != 0) & one_varies;
-      const double rate = (head[i] - head_of_next(i)) * double(conductance[i]);
-      flows[i] = connected != 0 ? Flow(rate) : 0;
+      const double flow_of_cell = rate(i);
+      flows[i] = connected != 0 ? Flow(flow_of_cell) : 0;
     }
   };
+  const auto by_heads = [=](int i) { return (head[i] - next_head[i]) * double(conductance[i]); };
+  const Array3<double>& cross_flows = face == Face::right ? flow.cross_right : flow.cross_front;
   if (face == Face::lower && flow.layer(k + 1).free_fall) {
     const FlowLayer& below = flow.layer(k + 1);
     const float* const top = &grid.top(k + 1)(first.column, first.row);
-    fill([&](int i) { return head_from_above(below, next_head[i], top[i]); });
+    fill([&](int i) {
+      return (head[i] - head_from_above(below, next_head[i], top[i])) * double(conductance[i]);
+    });
+  } else if (face != Face::lower && !cross_flows.empty()) {
+    const double* const cross = cross_flows.data() + n;
+    fill([=](int i) { return by_heads(i) + cross[i]; });
   } else {
-    fill([&](int i) { return next_head[i]; });
+    fill(by_heads);
   }
 }
 

@@ -48,6 +48,9 @@ struct FlowLayer {
 
 struct FLOWDATA {
   std::vector<FlowLayer> layers;
+  /// What flows through the right and the front faces besides conductance times head difference,
+  /// because the heads around the face count, too; empty where only both its cells count.
+  Array3<double> cross_right, cross_front;
   int budget_unit = 0;        ///< of the cell-by-cell records; negative to list specified heads
   bool wide_listing = false;  ///< leaves more room for numbers in the listing
   float WETFACTOR = 0;

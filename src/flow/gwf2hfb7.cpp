@@ -136,6 +136,12 @@ void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
   C = per_width * C * barrier.width / (per_width * barrier.width + C);
 }
 
+/// In the layers whose conductances are formed in every iteration, or in the others.
+void lower_conductances(GRIDDATA& grid, const HFBDATA& hfb, const FLOWDATA& flow, bool rebuilt) {
+  for (const Barrier& barrier : hfb.barriers)
+    if (flow.layer(barrier.layer).rebuilt == rebuilt) lower_conductance(grid, barrier);
+}
+
 }  // namespace
 
 void GWF2HFB7AR(int GRIDNUM) {
@@ -166,18 +172,13 @@ void GWF2HFB7AR(int GRIDNUM) {
   std::vector<Entry> active = read_barriers(unit, other_barriers, "    HYDCHR", print);
   if (parameters > 0) activate_parameters(unit, defined, print, active);
 
-  for (const Entry& entry : active) {
-    const Barrier barrier = to_barrier(entry, grid);
-    if (select<FLOWDATA>(GRIDNUM).layer(barrier.layer).rebuilt)
-      hfb.barriers.push_back(barrier);
-    else
-      lower_conductance(grid, barrier);
-  }
+  for (const Entry& entry : active) hfb.barriers.push_back(to_barrier(entry, grid));
+  lower_conductances(grid, hfb, select<FLOWDATA>(GRIDNUM), false);
   list_line();
   list_line(" ", integer(int(active.size()), 6), " HFB BARRIERS");
 }
 
 void GWF2HFB7FORM(int GRIDNUM) {
-  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  for (const Barrier& barrier : select<HFBDATA>(GRIDNUM).barriers) lower_conductance(grid, barrier);
+  lower_conductances(select<GRIDDATA>(GRIDNUM), select<HFBDATA>(GRIDNUM), select<FLOWDATA>(GRIDNUM),
+                     true);
 }

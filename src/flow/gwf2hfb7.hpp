@@ -6,8 +6,6 @@
 
 #include "flow/flowdata.hpp"
 
-/// A barrier in a layer whose conductances the flow package forms anew in every iteration. In other
-/// layers barriers act once, at the start of the run.
 struct Barrier {
   int layer;
   bool between_columns;  ///< else between rows
@@ -16,6 +14,8 @@ struct Barrier {
   float HYDCHR;          ///< conductance for a unit area of the barrier
 };
 
+/// Barriers lower the conductances whenever the flow package forms them: in every iteration, or
+/// once at the start of the run.
 struct HFBDATA {
   std::vector<Barrier> barriers;
 };

@@ -44,6 +44,12 @@ void UBDSV1(const StepTime& time, std::string_view name, int unit, View3<const f
   write_all(unit, buffer);
 }
 
+void save_compact_units(const StepTime& time, std::string_view name, int unit,
+                        View3<const float> buffer) {
+  write_compact_header("SGWF2HUF7FLOT", time, name, unit, full_array, -int(buffer.extent(3)));
+  write_all(unit, buffer);
+}
+
 void UBDSV2(const StepTime& time, std::string_view name, int unit, int count) {
   write_compact_header("UBDSV2", time, name, unit, plain_list);
   write_binary(unit, count);

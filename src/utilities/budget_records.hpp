@@ -12,6 +12,9 @@
 void UBUDSV(const StepTime& time, std::string_view text, int unit, View3<const float> buffer);
 /// A full array in compact form.
 void UBDSV1(const StepTime& time, std::string_view text, int unit, View3<const float> buffer);
+/// The same with hydrogeologic units in place of layers. Their number is not negative.
+void save_compact_units(const StepTime& time, std::string_view text, int unit,
+                        View3<const float> buffer);
 /// A list of cells with values: the count here, then exactly that many entries.
 void UBDSV2(const StepTime& time, std::string_view text, int unit, int count);
 void UBDSV2ENT(int unit, int cell_number, float value);

@@ -1,0 +1,212 @@
+#include "units/gwf2huf7.hpp"
+
+#include <algorithm>
+
+#include "flow/cell_equations.hpp"
+#include "flow/conductances.hpp"
+#include "flow/layer_preparation.hpp"
+#include "units/cross_flows.hpp"
+#include "units/unit_sums.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// The cells of a layer in one row.
+struct LayerRow {
+  const int* IBOUND;
+  const double* head;
+  const float *top, *bottom;
+  bool follows_head;
+
+  LayerRow(const GRIDDATA& grid, int layer, int row)
+      : IBOUND(grid.IBOUND.slice(layer).slice(row).data()),
+        head(grid.HNEW.slice(layer).slice(row).data()),
+        top(grid.top(layer).slice(row).data()),
+        bottom(grid.bottom(layer).slice(row).data()),
+        follows_head(grid.LAYTHEAD(layer) != 0) {}
+  double water_surface(std::size_t c) const {
+    return follows_head ? std::min(head[c], double(top[c])) : double(top[c]);
+  }
+};
+
+/// Works through the rows of the grid, one layer after another.
+class CellProperties {
+ public:
+  CellProperties(GRIDDATA& grid, const HUFDATA& huf)
+      : grid_(grid), huf_(huf), span_(grid.NCOLS), sum_(span_.from), columns_(sum_) {}
+
+  void form_horizontal_conductivities(int layer, int row, View2<const float> thickness);
+  void form_vertical_conductances(int layer, int row);
+
+ private:
+  [[noreturn]] void stop_at_closed_unit(int column, int row) const;
+
+  GRIDDATA& grid_;
+  const HUFDATA& huf_;
+  Span span_;
+  std::vector<double> sum_, columns_;
+};
+
+/// HKLAY = sum of HK x thickness / thickness of the water.
+void CellProperties::form_horizontal_conductivities(int layer, int row,
+                                                    View2<const float> thickness) {
+  const float *bottom = grid_.bottom(layer).slice(row).data(), *water = thickness.slice(row).data();
+  for (std::size_t c = 0; c < sum_.size(); ++c) {
+    span_.from[c] = double(bottom[c]);
+    span_.to[c] = double(bottom[c]) + double(water[c]);
+  }
+  sum_units(huf_, &HydrogeologicUnit::HK, row, span_, sum_);
+  sum_units(huf_, &HydrogeologicUnit::HK_columns, row, span_, columns_);
+  float* HKLAY = huf_.HKLAY.slice(layer).slice(row).data();
+  float* HANI = huf_.HANI.slice(layer).slice(row).data();
+  for (std::size_t c = 0; c < sum_.size(); ++c) {
+    HKLAY[c] = sum_[c] > 0 ? float(sum_[c] / double(water[c])) : 0;
+    HANI[c] = sum_[c] > 0 ? float(columns_[c] / sum_[c]) : 0;
+  }
+}
+
+/// CONDVERT = area / sum of thickness x resistivity between the middles of the water in a cell and
+/// in the one below. Water that falls into the lower cell meets no resistance there.
+void CellProperties::form_vertical_conductances(int layer, int row) {
+  const LayerRow upper(grid_, layer, row), lower(grid_, layer + 1, row);
+  for (std::size_t c = 0; c < sum_.size(); ++c) {
+    const double top = double(lower.top[c]);
+    const bool falls = lower.follows_head && lower.head[c] < top;
+    const bool joined = upper.IBOUND[c] != 0 && lower.IBOUND[c] != 0;
+    span_.from[c] = falls ? top : 0.5 * (top + double(lower.bottom[c]));
+    span_.to[c] = joined ? 0.5 * (upper.water_surface(c) + double(upper.bottom[c])) : span_.from[c];
+  }
+  sum_units(huf_, &HydrogeologicUnit::resistivity, row, span_, sum_);
+  float* CONDVERT = grid_.CONDVERT.slice(layer).slice(row).data();
+  const float *DELR = grid_.DELR.data(), DELC = grid_.DELC(row);
+  for (std::size_t c = 0; c < sum_.size(); ++c) {
+    if (sum_[c] > NO_WAY_THROUGH) stop_at_closed_unit(int(c) + 1, row);
+    CONDVERT[c] = sum_[c] > 0 ? float(double(DELR[c]) * double(DELC) / sum_[c]) : 0;
+  }
+}
+
+/// Names the first unit within the span that lets no water through.
+void CellProperties::stop_at_closed_unit(int column, int row) const {
+  const auto c = std::size_t(column - 1);
+  double resistance = 0;
+  std::size_t number = 0;
+  while (resistance <= NO_WAY_THROUGH)
+    add_part(huf_, huf_.units[number++], &HydrogeologicUnit::resistivity, row, column, 1,
+             &span_.from[c], &span_.to[c], &resistance);
+  const HydrogeologicUnit& unit = huf_.units[number - 1];
+  const bool has_ratio = unit.UNITVANI != 0;
+  list_line();
+  list_line();
+  list_line(has_ratio && unit.HK(column, row) == 0                ? "  Horizontal K"
+            : has_ratio && unit.resistivity(column, row) < CLOSED ? "  MULTKDEP"
+                                                                  : "  Vertical K",
+            " is zero in row ", integer(row, 3), " of column ", integer(column, 3), " of unit ",
+            integer(int(number), 3), " and vertical conductance cannot be calculated",
+            " (STOP SGWF2HUF7VKA)");
+  UHALT();
+}
+
+void explain_elimination() {
+  list_line();
+  list_line(" Nodes are often elminated for the following reasons:");
+  list_line();
+  list_line("1) Hydrogeologic units are not continuous throughout the model domain and gaps are ",
+            "present, or");
+  list_line("2) The parameters do not define the hydraulic properties for the entire active model ",
+            "domain.");
+  list_line();
+  list_line("Check the HGU and parameter definition to make sure there are not problems.");
+  list_line();
+  list_line();
+}
+
+/// Cells without conductivity take no part in the flow, unless water passes through to the cell
+/// below. Returns whether any went that cannot be wetted.
+bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer) {
+  const int k = layer.number;
+  const bool wettable = !layer.WETDRY.empty();
+  bool eliminated = false;
+  for (int r = 1; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c) {
+      if (grid.IBOUND(c, r, k) == 0 || huf.HKLAY(c, r, k) > 0 ||
+          (!wettable && k < grid.NLAYS && grid.CONDVERT(c, r, k) > 0))
+        continue;
+      eliminate_cell(grid, layer, c, r);
+      cut_off(grid, {k, r, c});
+      list_line(" NODE (LAYER,ROW,COL)", integer(k, 4), integer(r, 4), integer(c, 4),
+                " ELIMINATED BECAUSE ALL HYDRAULIC CONDUCTIVITIES TO NODE ARE 0");
+      eliminated = !wettable;
+    }
+  return eliminated;
+}
+
+/// The water table may not reach a cell whose yield is unknown.
+void check_yields(const GRIDDATA& grid, const HUFDATA& huf) {
+  for (const Cell& cell : huf.without_yield) {
+    const auto [k, r, c] = cell;
+    const double top = double(grid.top(k)(c, r));
+    if (grid.IBOUND(c, r, k) <= 0 || (grid.HPREV(c, r, k) > top && grid.HNEW(c, r, k) > top))
+      continue;
+    stop_run("Sy not defined for cell at (layer,row,column):", integer(k, 4), ",", integer(r, 4),
+             ",", integer(c, 4), ",");
+  }
+}
+
+}  // namespace
+
+bool follows_head(const GRIDDATA& grid) {
+  return std::any_of(grid.LAYTHEAD.begin(), grid.LAYTHEAD.end(),
+                     [](int flag) { return flag != 0; });
+}
+
+void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWDATA& flow) {
+  const auto is_due = [&](int k) {
+    return k <= grid.NLAYS && (now.KITERNO == 0 || grid.LAYTHEAD(k) != 0);
+  };
+  const View3<float> thickness = grid.BUFF;
+  for (const FlowLayer& layer : flow.layers)
+    if (is_due(layer.number))
+      wet_and_dry(grid, flow, layer, now, grid.top(layer.number), thickness.slice(layer.number),
+                  [](int, int) {});
+
+  CellProperties cells(grid, huf);
+  for (int r = 1; r <= grid.NROWS; ++r)
+    for (int k = 1; k <= grid.NLAYS; ++k) {
+      if (is_due(k)) cells.form_horizontal_conductivities(k, r, thickness.slice(k));
+      if (k < grid.NLAYS && (is_due(k) || is_due(k + 1))) cells.form_vertical_conductances(k, r);
+    }
+
+  bool eliminated = false;
+  for (const FlowLayer& layer : flow.layers)
+    if (is_due(layer.number) || is_due(layer.number + 1))
+      eliminated |= eliminate_closed_cells(grid, huf, layer);
+  if (eliminated) explain_elimination();
+
+  for (const FlowLayer& layer : flow.layers) {
+    if (!is_due(layer.number)) continue;
+    if (grid.active(LVDA))
+      form_turned_conductances(grid, huf, layer, thickness.slice(layer.number));
+    else
+      form_conductances(grid, layer, FaceAverage::harmonic, layer.conductivity,
+                        thickness.slice(layer.number));
+  }
+}
+
+void GWF2HUF7CHECK(int MXITER, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  if (MXITER == 1 && grid.active(LVDA) && grid.ITRANSIENT != 1)
+    stop_run("WITH THE LVDA FILE A STEADY PERIOD NEEDS MORE THAN ONE OUTER ITERATION: ",
+             "EACH CORRECTS THE FLOWS OF THE TURNED ANISOTROPY. RAISE THE SOLVER'S MXITER");
+}
+
+void GWF2HUF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, GRIDNUM); }
+
+void GWF2HUF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  HUFDATA& huf = select<HUFDATA>(GRIDNUM);
+  FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  if (follows_head(grid)) SGWF2HUF7SP({KITERNO, KSTEP, KPERIOD}, grid, huf, flow);
+  if (grid.active(LVDA)) add_cross_flows(grid, huf.lvda, flow);
+  if (grid.SSFLAG(KPERIOD) == 0) check_yields(grid, huf);
+  add_cell_terms(grid, flow, KPERIOD, select<BASDATA>(GRIDNUM).DELT);
+}

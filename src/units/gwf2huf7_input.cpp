@@ -1,0 +1,413 @@
+// Reads the files of the hydrogeologic-unit flow package, of depth decay (KDEP) and of turned
+// anisotropy (LVDA), and prepares the cells.
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "flow/layer_preparation.hpp"
+#include "units/unit_properties.hpp"
+#include "units/unit_sums.hpp"
+#include "utilities/array_readers.hpp"
+#include "utilities/free_list.hpp"
+#include "utilities/listing.hpp"
+#include "utilities/parameter_table.hpp"
+#include "utilities/parameters.hpp"
+#include "utilities/words.hpp"
+
+namespace {
+
+constexpr std::size_t NAME_LENGTH = 10;
+constexpr float THINNEST = 1E-4F;  ///< what is thinner than that counts as absent
+using TypeNames = std::set<std::string, std::less<>>;
+
+// --- Headers ---
+
+void list_package(std::string_view title, int unit) {
+  list_line();
+  list_line(" ", title);
+  list_line(" INPUT READ FROM UNIT", integer(unit, 3));
+  list_line();
+}
+
+void list_section(std::string_view title) {
+  list_line();
+  list_line();
+  list_line(" ", title);
+  list_line(" ", dashes(75));
+}
+
+struct Counts {
+  int units = 0, parameters = 0;
+};
+
+Counts read_header(int unit, BASDATA& bas, FLOWDATA& flow, HUFDATA& huf) {
+  InputLine line = USKIPCMT(unit);
+  Counts counts;
+  flow.budget_unit = next_integer(line);
+  bas.HDRYCELL = next_real(line);
+  counts.units = next_integer(line);
+  counts.parameters = next_integer(line);
+  huf.IOHGUHEAD = next_integer(line);
+  const std::optional<int> IOHUFFLWS =
+      more_words(line) ? next_integer_if_any(line) : std::optional<int>{};
+  huf.IOHUFFLWS = IOHUFFLWS.value_or(0);
+
+  list_flow_settings(flow, bas.HDRYCELL);
+  if (counts.units < 1) bad_input(line, "THE NUMBER OF HYDROGEOLOGIC UNITS MUST BE 1 OR MORE");
+  list_line(" Hydrogeologic-Unit Flow Package Active with ", integer(counts.units, 3),
+            " units and ", integer(counts.parameters, 3), " parameters");
+  if (huf.IOHGUHEAD > 0)
+    list_line(" HEADS IN HYDROGEOLOGIC UNITS WILL BE SAVED ON UNIT", integer(huf.IOHGUHEAD, 3));
+  if (!IOHUFFLWS) {
+    list_line();
+    list_line(" IOHUFFLWS NOT FOUND AND WILL BE SET TO BE ZERO");
+    list_line();
+  }
+  if (huf.IOHUFFLWS > 0)
+    list_line(" FLOWS IN HYDROGEOLOGIC UNITS WILL BE SAVED ON UNIT", integer(huf.IOHUFFLWS, 3));
+  print_array_parameter_count(counts.parameters);
+  return counts;
+}
+
+struct AddedFile {
+  int parameters = 0;
+  bool reads_surface = false;  ///< KDEPGSFLAG: the KDEP file gives the ground surface
+};
+
+/// The header of the LVDA or the KDEP file, if there is one.
+AddedFile read_added_header(const GRIDDATA& grid, FileType type, std::string_view title) {
+  AddedFile file;
+  if (!grid.active(type)) return file;
+  list_package(title, grid.unit_of(type));
+  InputLine line = USKIPCMT(grid.unit_of(type));
+  file.parameters = next_integer(line);
+  file.reads_surface = type == KDEP && next_integer(line) > 0;
+  print_array_parameter_count(file.parameters);
+  return file;
+}
+
+// --- Layers ---
+
+/// Reads the layers' flags. LAYTHEAD keeps which are convertible. Returns the place of each layer
+/// among the wettable ones, 0 for the others.
+Array1<int> read_layer_flags(int unit, GRIDDATA& grid) {
+  Array1<int> LTHUF(grid.NLAYS), LAYWT(grid.NLAYS);
+  FreeList(unit, "LTHUF").read(LTHUF.data(), grid.NLAYS);
+  FreeList(unit, "LAYWT").read(LAYWT.data(), grid.NLAYS);
+  list_line();
+  list_line("   INTERPRETATION OF LAYER FLAGS:");
+  list_line(" LAYER     LTHUF    LAYER TYPE     LAYWT WETTABILITY");
+  list_line(" ", dashes(75));
+  int convertible = 0, wettable = 0;
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    if (LTHUF(k) != 0) LTHUF(k) = ++convertible;
+    if (LAYWT(k) != 0 && LTHUF(k) == 0) {
+      list_line(" LAYWT is not 0 and LTHUF is 0 for layer:", integer(k, 4));
+      list_line(" LAYWT must be 0 if LTHUF is 0");
+      UHALT();
+    }
+    if (LAYWT(k) != 0) LAYWT(k) = ++wettable;
+    list_line(" ", integer(k, 4), integer(LTHUF(k), 10),
+              LTHUF(k) == 0 ? "      CONFINED" : "   CONVERTIBLE", integer(LAYWT(k), 10),
+              LAYWT(k) == 0 ? "  NON-WETTABLE" : "      WETTABLE");
+    grid.LAYTHEAD(k) = grid.LAYSHEAD(k) = int(LTHUF(k) != 0);
+  }
+  return LAYWT;
+}
+
+void read_wetting_thresholds(int unit, const GRIDDATA& grid, const Array1<int>& LAYWT,
+                             FLOWDATA& flow, HUFDATA& huf) {
+  const int wettable = *std::max_element(LAYWT.begin(), LAYWT.end());
+  read_wetting(unit, wettable, flow);
+  huf.WETDRY.allocate(grid.NCOLS, grid.NROWS, wettable);
+  for (int k = 1; k <= grid.NLAYS; ++k)
+    if (LAYWT(k) != 0) UREADR2D(huf.WETDRY.slice(LAYWT(k)), "        WETDRY PARAMETER", k, unit);
+}
+
+void describe_layers(const GRIDDATA& grid, const HUFDATA& huf, const Array1<int>& LAYWT,
+                     FLOWDATA& flow) {
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    const bool convertible = grid.LAYTHEAD(k) != 0;
+    FlowLayer& layer = flow.layers.emplace_back();
+    layer.number = k;
+    layer.rebuilt = layer.free_fall = convertible;
+    layer.conductivity = huf.HKLAY.slice(k);
+    layer.anisotropy = huf.HANI.slice(k);
+    layer.vertical = huf.VK.slice(k);
+    if (LAYWT(k) != 0) layer.WETDRY = huf.WETDRY.slice(LAYWT(k));
+    if (grid.ITRANSIENT == 0) continue;
+    layer.storage = huf.PRIMSTOR.slice(k);
+    if (convertible) layer.bodies = &huf.yields;
+  }
+}
+
+// --- Units ---
+
+/// The number of the unit that the next word names, 0 for "ALL" where that is allowed.
+int next_unit(InputLine& line, const HUFDATA& huf, bool may_be_all) {
+  const std::string name = next_word(line).substr(0, NAME_LENGTH);
+  if (may_be_all && same_name(name, "ALL")) return 0;
+  for (std::size_t u = 0; u < huf.units.size(); ++u)
+    if (same_name(huf.units[u].HGUNAME, name)) {
+      list_line("UNIT ", text(name, NAME_LENGTH), "CORRESPONDS TO UNIT NO. ",
+                integer(int(u) + 1, 5));
+      return int(u) + 1;
+    }
+  bad_input(line, "UNIT " + name + " NOT FOUND (STOP EXECUTION(GWF2HUF7RPGD))");
+}
+
+/// Lets a unit end where a layer does, when only rounding keeps them apart: otherwise a sliver of
+/// it would count in the next layer.
+void end_at_layers(const GRIDDATA& grid, View2<float> elevation) {
+  for (int surface = 0; surface <= grid.NBOTARR; ++surface) {
+    const float* layer = grid.BOTELEV.slice(surface).data();
+    for (std::ptrdiff_t i = 0; i < elevation.size(); ++i) {
+      const float apart = std::abs(elevation.data()[i] - layer[i]);
+      if (apart < THINNEST + 2.4E-7F * std::abs(layer[i])) elevation.data()[i] = layer[i];
+    }
+  }
+}
+
+void SGWF2HUF7UNITS(int input_unit, const GRIDDATA& grid, HUFDATA& huf) {
+  list_section("HUF7 -- HYDROGEOLOGIC-UNIT FLOW PACKAGE");
+  for (std::size_t u = 0; u < huf.units.size(); ++u) {
+    HydrogeologicUnit& unit = huf.units[u];
+    InputLine line = read_record(input_unit);
+    unit.HGUNAME = next_word(line).substr(0, NAME_LENGTH);
+    for (std::size_t before = 0; before < u; ++before)
+      if (same_name(huf.units[before].HGUNAME, unit.HGUNAME))
+        bad_input(line,
+                  "TWO HYDROGEOLOGIC UNITS ARE CALLED " + unit.HGUNAME + " (TEN CHARACTERS COUNT)");
+    unit.top.allocate(grid.NCOLS, grid.NROWS);
+    unit.bottom.allocate(grid.NCOLS, grid.NROWS);
+    const std::string name = text(unit.HGUNAME, NAME_LENGTH);
+    UREADR2D(unit.top, " TOP ELEVATN: " + name, 0, input_unit);
+    UREADR2D(unit.bottom, "   THICKNESS: " + name, 0, input_unit);
+    for (std::ptrdiff_t i = 0; i < unit.top.size(); ++i) {
+      const float thickness = unit.bottom.data()[i];
+      unit.bottom.data()[i] = unit.top.data()[i] - (thickness < THINNEST ? 0 : thickness);
+    }
+    end_at_layers(grid, unit.top);
+    end_at_layers(grid, unit.bottom);
+  }
+}
+
+void read_unit_flags(int input_unit, HUFDATA& huf) {
+  for (std::size_t n = 0; n < huf.units.size(); ++n) {
+    InputLine line = read_record(input_unit);
+    const int number = next_unit(line, huf, true);
+    const float UNITHANI = next_real(line), UNITVANI = next_real(line);
+    for (std::size_t u = 0; u < huf.units.size(); ++u)
+      if (number == 0 || std::size_t(number) == u + 1) {
+        huf.units[u].UNITHANI = UNITHANI;
+        huf.units[u].UNITVANI = UNITVANI;
+      }
+    if (number == 0) break;
+  }
+  list_line();
+  list_line();
+  list_line("   INTERPRETATION OF UNIT FLAGS:");
+  list_line("     UNIT      HANI           VK/VANI");
+  list_line(" ", dashes(75));
+  for (const HydrogeologicUnit& unit : huf.units)
+    list_line(
+        " ", text(unit.HGUNAME, NAME_LENGTH),
+        unit.UNITHANI > 0 ? std::string_view(general(unit.UNITHANI, 14, 7)) : "      VARIABLE",
+        unit.UNITVANI == 0 ? "    VERTICAL K" : "    ANISOTROPY");
+}
+
+void read_print_codes(int input_unit, const GRIDDATA& grid, HUFDATA& huf) {
+  constexpr std::array<std::string_view, 5> WORDS{"HK", "HANI", "VK", "SS", "SY"};
+  while (auto line = read_record_if_any(input_unit)) {
+    if (next_upper_word(*line) != "PRINT") break;
+    list_line();
+    list_line("Reading PRINTCODE information");
+    const int number = next_unit(*line, huf, true);
+    const int print_code = next_integer(*line);
+    std::array<int, 5> codes{};
+    while (more_words(*line)) {
+      const std::string word = next_word(*line);
+      const bool all = word == "ALL";
+      for (std::size_t i = 0; i < WORDS.size(); ++i)
+        if ((all || word == WORDS[i]) && (int(i) < print_SS || grid.ITRANSIENT != 0))
+          codes[i] = print_code;
+      if (all) break;
+    }
+    for (std::size_t u = 0; u < huf.units.size(); ++u)
+      if (number == 0 || std::size_t(number) == u + 1) huf.units[u].HGUPRINT = codes;
+    if (number == 0) break;
+  }
+  list_line();
+  list_line();
+  list_line("PRINTCODE FLAGS ARE SET AS FOLLOWS");
+  list_line("   UNIT       HK   HANI   VK    SS    SY");
+  list_line(dashes(42));
+  for (const HydrogeologicUnit& unit : huf.units) {
+    std::string codes;
+    for (const int code : unit.HGUPRINT) codes += integer(code, 6);
+    list_line(text(unit.HGUNAME, NAME_LENGTH), codes);
+  }
+}
+
+// --- Parameters ---
+
+/// Reads a file's parameters, which must be of the types that it may define. Returns those it does.
+TypeNames read_parameters(int input_unit, int count, const TypeNames& allowed,
+                          std::string_view package, const ClusterTarget& target,
+                          int activation_mark) {
+  TypeNames types;
+  const ClusterTarget checked{
+      target.title, [&](InputLine& line, const std::string& type) {
+        if (allowed.count(type) == 0)
+          bad_input(line, "Invalid parameter type for " + std::string(package) + ": " + type);
+        return target.read(line, type);
+      }};
+  for (int n = 1; n <= count; ++n)
+    types.insert(UPARARRRP(input_unit, checked, false, activation_mark).type);
+  return types;
+}
+
+/// Most clusters name their unit. The storage of the uppermost cells belongs to none.
+ClusterTarget unit_target(const HUFDATA& huf) {
+  return {"UNIT: ", [&huf](InputLine& line, const std::string& type) {
+            if (type != "SYTP") return next_unit(line, huf, false);
+            next_word(line);
+            return 1;
+          }};
+}
+
+void check_storage(const GRIDDATA& grid, const TypeNames& types) {
+  const bool transient = grid.ITRANSIENT != 0;
+  const bool convertible = follows_head(grid);
+  const bool SS = types.count("SS") != 0, SY = types.count("SY") != 0,
+             SYTP = types.count("SYTP") != 0;
+  const auto tell = [](std::string_view text, std::string_view rest) {
+    list_line();
+    list_line();
+    list_line("   ", text, rest);
+  };
+  const auto stop = [&](std::string_view text, std::string_view rest) {
+    tell(text, rest);
+    UHALT();
+  };
+  if (transient && !SS && !SY)
+    stop("Simulation is transient and no storage parameters are ",
+         "defined in the HUF Package (STOP GWF2HUF7RPGD)");
+  if (!transient && (SS || SY))
+    stop("Simulation is steady state and storage parameters are",
+         " defined in the HUF Package (STOP GWF2HUF7RPGD)");
+  if (transient && convertible && !(SS && SY))
+    stop("Simulation is transient and has convertible ",
+         "layers and only one storage parameter is defined in the HUF Package (STOP GWF2HUF7RPGD)");
+  if (convertible && SYTP)
+    tell("Simulation has SYTP parameter(s) defined but has a ",
+         "convertible layer.  SYTP will be disregarded (GWF2HUF7RPGD)");
+  if (!transient && SYTP)
+    stop("Simulation is steady state and SYTP parameter(s) are",
+         " defined in the HUF Package (STOP GWF2HUF7RPGD)");
+  if (transient && !convertible && !SS && !SYTP)
+    tell("WARNING: NOTHING STORES WATER. All layers are confined, ",
+         "and their storage comes from SS or SYTP parameters only");
+}
+
+// --- The files of the added capabilities ---
+
+void GWF2HUF7LVDA1RPGD(const AddedFile& file, const GRIDDATA& grid, HUFDATA& huf, FLOWDATA& flow) {
+  if (!grid.active(LVDA)) return;
+  list_section("LVDA1 -- LVDA CAPABILITY");
+  const ClusterTarget target{"LAYER: ", [&grid](InputLine& line, const std::string&) {
+                               const int layer = next_integer_if_any(line).value_or(0);
+                               if (layer < 1 || layer > grid.NLAYS)
+                                 bad_input(line, "AN LVDA CLUSTER NAMES NO LAYER OF THE GRID");
+                               return layer;
+                             }};
+  read_parameters(grid.unit_of(LVDA), file.parameters, {"LVDA"}, "LVDA capability", target, -1);
+  build_angles(grid, huf.lvda);
+  for (Array3<float>* component : {&huf.lvda.TXX, &huf.lvda.TXY, &huf.lvda.TYY})
+    component->allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  flow.cross_right.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  flow.cross_front.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+}
+
+void GWF2HUF7KDEP1RPGD(const AddedFile& file, const GRIDDATA& grid, HUFDATA& huf) {
+  if (!grid.active(KDEP)) return;
+  list_section("KDEP1 -- KDEP CAPABILITY");
+  huf.GROUNDSURF.allocate(grid.NCOLS, grid.NROWS);
+  if (file.reads_surface) {
+    list_line(" Reading ground surface");
+    UREADR2D(huf.GROUNDSURF, "GROUND SURFACE          ", 0, grid.unit_of(KDEP));
+  } else {
+    list_line(" Transferring ground surface from TOP");
+    const View2<const float> top = grid.top(1);
+    std::copy(top.begin(), top.end(), huf.GROUNDSURF.begin());
+  }
+  read_parameters(grid.unit_of(KDEP), file.parameters, {"KDEP"}, "KDEP capability",
+                  unit_target(huf), -1);
+}
+
+// --- What stays for the whole run ---
+
+/// Vertical conductivity and storage of the cells follow from their whole thickness.
+void form_lasting_properties(const GRIDDATA& grid, const HUFDATA& huf) {
+  Span span(grid.NCOLS);
+  std::vector<double> sum(span.from);
+  for (int k = 1; k <= grid.NLAYS; ++k)
+    for (int r = 1; r <= grid.NROWS; ++r) {
+      const View1<const float> top = grid.top(k).slice(r), bottom = grid.bottom(k).slice(r);
+      std::copy(bottom.begin(), bottom.end(), span.from.begin());
+      std::copy(top.begin(), top.end(), span.to.begin());
+      sum_units(huf, &HydrogeologicUnit::resistivity, r, span, sum);
+      for (int c = 1; c <= grid.NCOLS; ++c) {
+        const double resistance = sum[std::size_t(c - 1)];
+        const bool open = resistance > 0 && resistance < NO_WAY_THROUGH;
+        huf.VK(c, r, k) = open ? float(double(top(c) - bottom(c)) / resistance) : 0;
+      }
+      if (grid.ITRANSIENT == 0) continue;
+      sum_units(huf, &HydrogeologicUnit::SS, r, span, sum);
+      std::transform(sum.begin(), sum.end(), huf.PRIMSTOR.slice(k).slice(r).begin(),
+                     [](double storage) { return float(storage); });
+    }
+}
+
+}  // namespace
+
+void GWF2HUF7RPGD(int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  HUFDATA& huf = create<HUFDATA>(GRIDNUM);
+  FLOWDATA& flow = create<FLOWDATA>(GRIDNUM);
+  const int unit = grid.unit_of(ZAR2);
+  list_package("ZAR2 -- HYDROGEOLOGIC-UNIT FLOW PACKAGE, VERSION 7.0, 05/05/2005", unit);
+  const Counts counts = read_header(unit, select<BASDATA>(GRIDNUM), flow, huf);
+  const AddedFile lvda = read_added_header(
+      grid, LVDA,
+      "LVDA1 -- MODEL-LAYER VARIABLE-DIRECTION  HORIZONTAL ANISOTROPY CAPABILITY,  VERSION 7.0, "
+      "05/05/2005");
+  const AddedFile kdep = read_added_header(
+      grid, KDEP, "KDEP1 -- HYDRAULIC CONDUCTIVITY DEPTH-DECAY   VERSION 7.0, 05/05/2005");
+
+  const Array1<int> LAYWT = read_layer_flags(unit, grid);
+  read_wetting_thresholds(unit, grid, LAYWT, flow, huf);
+  huf.units.resize(std::size_t(counts.units));
+  SGWF2HUF7UNITS(unit, grid, huf);
+  read_unit_flags(unit, huf);
+  const TypeNames types =
+      read_parameters(unit, counts.parameters, {"HK", "HANI", "VK", "VANI", "SS", "SY", "SYTP"},
+                      "HUF Package", unit_target(huf), 0);
+  check_storage(grid, types);
+  read_print_codes(unit, grid, huf);
+  GWF2HUF7LVDA1RPGD(lvda, grid, huf, flow);
+  GWF2HUF7KDEP1RPGD(kdep, grid, huf);
+
+  for (Array3<float>* property : {&huf.HKLAY, &huf.HANI, &huf.VK})
+    property->allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  if (grid.ITRANSIENT != 0) huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  build_unit_properties(grid, huf);
+  describe_layers(grid, huf, LAYWT, flow);
+  form_lasting_properties(grid, huf);
+  SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);
+  if (grid.ITRANSIENT == 0) return;
+  if (types.count("SYTP") != 0 && !follows_head(grid)) replace_top_storage(grid, huf.PRIMSTOR);
+  for (const FlowLayer& layer : flow.layers) multiply_by_area(grid, layer.storage);
+  huf.without_yield = cells_without_yield(grid, huf, flow);
+}

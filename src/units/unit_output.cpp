@@ -1,0 +1,322 @@
+// Heads and flows in the hydrogeologic units, worked out from those of the cells.
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "flow/cell_flows.hpp"
+#include "flow/gwf2hfb7.hpp"
+#include "units/unit_sums.hpp"
+#include "utilities/array_printers.hpp"
+#include "utilities/budget_records.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// What both kinds of results ask of the model.
+struct Model {
+  const GRIDDATA& grid;
+  const BASDATA& bas;
+  const HUFDATA& huf;
+  const FLOWDATA& flow;
+
+  double water_surface(const Cell& cell) const {
+    const auto [k, r, c] = cell;
+    const double top = double(grid.top(k)(c, r));
+    return grid.LAYTHEAD(k) != 0 ? std::min(grid.HNEW(c, r, k), top) : top;
+  }
+  double bottom(const Cell& cell) const {
+    return double(grid.bottom(cell.layer)(cell.column, cell.row));
+  }
+  /// The node of a cell lies in the middle of its water.
+  double node(const Cell& cell) const { return 0.5 * (water_surface(cell) + bottom(cell)); }
+  int status(const Cell& cell) const { return grid.IBOUND(cell.column, cell.row, cell.layer); }
+
+  /// Property x thickness of a unit between two elevations.
+  double part(const HydrogeologicUnit& unit, UnitProperty property, const Cell& cell, double from,
+              double to) const {
+    double sum = 0;
+    add_part(huf, unit, property, cell.row, cell.column, 1, &from, &to, &sum);
+    return sum;
+  }
+};
+
+// --- Heads ---
+
+/// The upper one of the two joined nodes between which the middle of a unit lies. If it lies above
+/// or below all those that the unit reaches, the nearest ones count. 0 if it reaches none.
+int layer_above_middle(const Model& model, const HydrogeologicUnit& unit, int row, int column) {
+  const double top = double(unit.top(column, row)), bottom = double(unit.bottom(column, row));
+  int found = 0;
+  for (int k = 1; k < model.grid.NLAYS; ++k) {
+    const Cell upper{k, row, column}, lower{k + 1, row, column};
+    if (model.status(upper) == 0 || model.status(lower) == 0) continue;
+    const double node = model.node(upper);
+    if (bottom < node && top > model.node(lower) && (found == 0 || 0.5 * (top + bottom) <= node))
+      found = k;
+  }
+  return found;
+}
+
+/// The head in the middle of a unit: that of the node in the same cell, and what the flow loses on
+/// the way between them.
+double head_in_unit(const Model& model, const HydrogeologicUnit& unit, int row, int column) {
+  const GRIDDATA& grid = model.grid;
+  const int k = layer_above_middle(model, unit, row, column);
+  if (k == 0) return double(model.bas.HNOFLO);
+  const Cell upper{k, row, column}, lower{k + 1, row, column};
+  const double next_top = double(grid.top(k + 1)(column, row));
+  double middle = 0.5 * (double(unit.top(column, row)) + double(unit.bottom(column, row)));
+  const Cell& cell = middle > next_top ? upper : lower;
+  const double head = grid.HNEW(column, row, cell.layer);
+  // Water that falls into the lower cell loses nothing there.
+  if (cell.layer > k && model.flow.layer(k + 1).free_fall && head < next_top) return head;
+
+  middle = std::min(middle, model.water_surface(cell));
+  const double node = model.node(cell);
+  double resistance = 0;
+  for (const HydrogeologicUnit& passed : model.huf.units)
+    resistance += model.part(passed, &HydrogeologicUnit::resistivity, cell, std::min(node, middle),
+                             std::max(node, middle));
+  if (resistance > NO_WAY_THROUGH) return head;
+  const double downwards = flow_through(Face::lower, upper, grid, model.flow, true) /
+                           (double(grid.DELR(column)) * double(grid.DELC(row)));
+  return middle > node ? head + downwards * resistance : head - downwards * resistance;
+}
+
+void write_heads(const Model& model, int KSTEP, int KPERIOD) {
+  constexpr const char* TEXT = "     HEAD IN HGU";
+  const BASDATA& bas = model.bas;
+  const int unit = model.huf.IOHGUHEAD;
+  const StepTime time = step_time(bas, KSTEP, KPERIOD);
+  Array2<float> heads(model.grid.NCOLS, model.grid.NROWS);
+  for (int u = 1; u <= int(model.huf.units.size()); ++u) {
+    const HydrogeologicUnit& hgu = model.huf.units[std::size_t(u - 1)];
+    for (int r = 1; r <= model.grid.NROWS; ++r)
+      for (int c = 1; c <= model.grid.NCOLS; ++c)
+        heads(c, r) = float(head_in_unit(model, hgu, r, c));
+    list_line("1");
+    list_line("  HEAD AT END OF TIME STEP", integer(KSTEP, 3), " IN STRESS PERIOD",
+              integer(KPERIOD, 3));
+    list_line("  IN HYDROGEOLOGIC UNIT", integer(u, 3), " WITH NAME ", text(hgu.HGUNAME, 10));
+    list_line("  ", dashes(71));
+    const auto print = bas.IHEADFMT < 0 ? UPRSTRIP : UPRWRAP;
+    print(heads, TEXT, KSTEP, KPERIOD, 0, std::abs(bas.IHEADFMT));
+    if (u == 1) {
+      list_line();
+      list_line(" HEAD IN HYDROGEOLOGIC UNITS WILL BE SAVED ON UNIT ", integer(unit, 4),
+                " AT END OF TIME STEP", integer(KSTEP, 3), ", STRESS PERIOD", integer(KPERIOD, 3));
+    }
+    if (bas.HEADSVFMT.empty())
+      USAVEBIN(heads, TEXT, time, u, unit);
+    else
+      USAVEFMT(heads, TEXT, time, u, unit, bas.HEADSVFMT, true);
+  }
+}
+
+// --- Flows ---
+
+/// Shares the flows of the cells out among the units in them.
+class UnitFlows {
+ public:
+  explicit UnitFlows(const Model& model);
+
+  /// Flows from the specified heads into their neighbours, by the units of their cells.
+  void share_specified_heads();
+  /// Flows through the right or the front faces.
+  void share_sides(Face face);
+  /// A unit's lower face is passed by what flows between the two nodes that its bottom lies
+  /// between.
+  void share_lower_faces();
+  void save(const char* text, const StepTime& time) const;
+
+ private:
+  void clear() { std::fill(flows_.begin(), flows_.end(), 0.0F); }
+  void add_flow(const Cell& cell, std::size_t unit, double flow) {
+    flows_(cell.column, cell.row, int(unit) + 1) += float(flow);
+  }
+  double thickness(const HydrogeologicUnit& unit, const Cell& cell) const;
+  double transmissivity(const HydrogeologicUnit& unit, UnitProperty property, const Cell& home,
+                        const Cell& next) const;
+  void share_side(Face face, const Cell& home, const Cell& next);
+  void share_ends(const Cell& cell);
+
+  const Model& m_;
+  bool between_specified_heads_;
+  Array3<float> flows_;
+  std::vector<double> conductances_;           ///< of each unit through one face
+  std::vector<char> right_wall_, front_wall_;  ///< whether a barrier stands at a cell's face
+};
+
+UnitFlows::UnitFlows(const Model& model)
+    : m_(model),
+      between_specified_heads_(model.bas.ICHTOCH != 0),
+      flows_(model.grid.NCOLS, model.grid.NROWS, std::ptrdiff_t(model.huf.units.size())),
+      conductances_(model.huf.units.size()),
+      right_wall_(std::size_t(model.grid.NCELLS)),
+      front_wall_(right_wall_) {
+  if (!m_.grid.active(HFB6)) return;
+  const int plane = m_.grid.NCOLS * m_.grid.NROWS;
+  for (const Barrier& barrier : current<HFBDATA>().barriers)
+    (barrier.between_columns
+         ? right_wall_
+         : front_wall_)[std::size_t((barrier.layer - 1) * plane + barrier.cell)] = 1;
+}
+
+void UnitFlows::save(const char* text, const StepTime& time) const {
+  const auto write = m_.bas.ICBCFL == 1 ? UBUDSV : save_compact_units;
+  write(time, text, m_.huf.IOHUFFLWS, flows_);
+}
+
+/// Of the unit's part in the water of a cell; 0 or less if there is none.
+double UnitFlows::thickness(const HydrogeologicUnit& unit, const Cell& cell) const {
+  return std::min(double(unit.top(cell.column, cell.row)), m_.water_surface(cell)) -
+         std::max(double(unit.bottom(cell.column, cell.row)), m_.bottom(cell));
+}
+
+/// What a unit of one cell conducts in the cell beside it. Where it is absent there, those that lie
+/// at its height take its place, none of them thicker than the unit itself.
+double UnitFlows::transmissivity(const HydrogeologicUnit& unit, UnitProperty property,
+                                 const Cell& home, const Cell& next) const {
+  const double bottom = m_.bottom(next), surface = m_.water_surface(next);
+  if (thickness(unit, next) > 0) return m_.part(unit, property, next, bottom, surface);
+  const double from = std::max(bottom, double(unit.bottom(home.column, home.row)));
+  const double to = std::min(surface, double(unit.top(home.column, home.row)));
+  double sum = 0;
+  for (const HydrogeologicUnit& other : m_.huf.units) {
+    const double overlap = std::min(double(other.top(next.column, next.row)), to) -
+                           std::max(double(other.bottom(next.column, next.row)), from);
+    if (overlap > 0)
+      sum +=
+          m_.part(other, property, next, from, to) * std::min(1.0, thickness(unit, home) / overlap);
+  }
+  return sum;
+}
+
+/// Shares out what flows from one cell into the next or the previous one. Through most faces a unit
+/// passes its own conductance times the head difference. At barriers and with turned anisotropy the
+/// flow is another one, and the units have parts of it in proportion to their conductances.
+void UnitFlows::share_side(Face face, const Cell& home, const Cell& next) {
+  const bool forwards = next.column > home.column || next.row > home.row;
+  const Cell& first = forwards ? home : next;
+  const double out =
+      (forwards ? 1 : -1) * flow_through(face, first, m_.grid, m_.flow, between_specified_heads_);
+  if (out == 0) return;
+  const GRIDDATA& grid = m_.grid;
+  const bool to_column = face == Face::right;
+  const UnitProperty K = to_column ? &HydrogeologicUnit::HK : &HydrogeologicUnit::HK_columns;
+  const double width = double(to_column ? grid.DELC(home.row) : grid.DELR(home.column));
+  const double length = double(to_column ? grid.DELR(home.column) : grid.DELC(home.row));
+  const double next_length = double(to_column ? grid.DELR(next.column) : grid.DELC(next.row));
+  double all = 0;
+  for (std::size_t u = 0; u < conductances_.size(); ++u) {
+    const HydrogeologicUnit& unit = m_.huf.units[u];
+    conductances_[u] = 0;
+    if (thickness(unit, home) <= 0) continue;
+    const double T = transmissivity(unit, K, home, home),
+                 T_next = transmissivity(unit, K, home, next);
+    if (T > 0 && T_next > 0)
+      conductances_[u] = 2 * T * T_next * width / (T * next_length + T_next * length);
+    all += conductances_[u];
+  }
+  const auto place = std::size_t(grid.cell_number(first) - 1);
+  const bool in_proportion =
+      grid.active(LVDA) || (to_column ? right_wall_ : front_wall_)[place] != 0;
+  if (!in_proportion) all = double((to_column ? grid.CONDROW : grid.CONDCOL).data()[place]);
+  for (std::size_t u = 0; all > 0 && u < conductances_.size(); ++u)
+    add_flow(home, u, out * conductances_[u] / all);
+}
+
+void UnitFlows::share_sides(Face face) {
+  clear();
+  for (int n = 1; n <= m_.grid.NCELLS; ++n) {
+    const Cell cell = m_.grid.cell_at(n);
+    const Cell next{cell.layer, cell.row + int(face == Face::front),
+                    cell.column + int(face == Face::right)};
+    if (next.row <= m_.grid.NROWS && next.column <= m_.grid.NCOLS) share_side(face, cell, next);
+  }
+}
+
+void UnitFlows::share_lower_faces() {
+  clear();
+  for (int n = 1; n <= m_.grid.NCELLS - m_.grid.NCOLS * m_.grid.NROWS; ++n) {
+    const Cell cell = m_.grid.cell_at(n);
+    const double out = flow_through(Face::lower, cell, m_.grid, m_.flow, between_specified_heads_);
+    if (out == 0) continue;
+    const double node = m_.node(cell), next_node = m_.node({cell.layer + 1, cell.row, cell.column});
+    for (std::size_t u = 0; u < conductances_.size(); ++u) {
+      const HydrogeologicUnit& unit = m_.huf.units[u];
+      const double bottom = double(unit.bottom(cell.column, cell.row));
+      if (double(unit.top(cell.column, cell.row)) > bottom && bottom < node && bottom >= next_node)
+        add_flow(cell, u, out);
+    }
+  }
+}
+
+/// What a specified head exchanges with the cell above belongs to the highest unit in its cell, and
+/// with the cell below to the lowest. A unit that goes on there exchanges it with itself.
+void UnitFlows::share_ends(const Cell& cell) {
+  const auto [k, r, c] = cell;
+  const std::vector<HydrogeologicUnit>& units = m_.huf.units;
+  std::size_t highest = units.size(), lowest = units.size();
+  for (std::size_t u = 0; u < units.size(); ++u) {
+    if (thickness(units[u], cell) <= 0) continue;
+    if (highest == units.size() || units[u].top(c, r) > units[highest].top(c, r)) highest = u;
+    if (lowest == units.size() || units[u].bottom(c, r) < units[lowest].bottom(c, r)) lowest = u;
+  }
+  if (highest == units.size()) return;
+  const auto goes_on = [&, r = r, c = c](std::size_t unit, int layer) {
+    return thickness(units[unit], {layer, r, c}) > 0;
+  };
+  const auto downwards = [&](const Cell& from) {
+    return flow_through(Face::lower, from, m_.grid, m_.flow, between_specified_heads_);
+  };
+  if (k > 1 && !goes_on(highest, k - 1)) add_flow(cell, highest, -downwards({k - 1, r, c}));
+  if (k < m_.grid.NLAYS && !goes_on(lowest, k + 1)) add_flow(cell, lowest, downwards(cell));
+}
+
+void UnitFlows::share_specified_heads() {
+  clear();
+  for (int n = 1; n <= m_.grid.NCELLS; ++n) {
+    const Cell cell = m_.grid.cell_at(n);
+    if (m_.status(cell) >= 0) continue;
+    const auto [k, r, c] = cell;
+    if (c > 1) share_side(Face::right, cell, {k, r, c - 1});
+    if (c < m_.grid.NCOLS) share_side(Face::right, cell, {k, r, c + 1});
+    if (r > 1) share_side(Face::front, cell, {k, r - 1, c});
+    if (r < m_.grid.NROWS) share_side(Face::front, cell, {k, r + 1, c});
+    share_ends(cell);
+  }
+}
+
+void save_flows(const Model& model, const StepTime& time) {
+  UnitFlows flows(model);
+  if (model.bas.ICBCFL == 1) {
+    flows.share_specified_heads();
+    flows.save("   CONSTANT HEAD", time);
+  }
+  flows.share_sides(Face::right);
+  flows.save("FLOW RIGHT FACE ", time);
+  flows.share_sides(Face::front);
+  flows.save("FLOW FRONT FACE ", time);
+  if (model.grid.NLAYS == 1) return;
+  flows.share_lower_faces();
+  flows.save("FLOW LOWER FACE ", time);
+}
+
+}  // namespace
+
+void GWF2HUF7OUTP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM) {
+  const Model model{select<GRIDDATA>(GRIDNUM), select<BASDATA>(GRIDNUM), select<HUFDATA>(GRIDNUM),
+                    select<FLOWDATA>(GRIDNUM)};
+  if (model.huf.IOHGUHEAD <= 0 && model.huf.IOHUFFLWS <= 0) return;
+  if (!converged) {
+    list_line();
+    list_line(blanks(11), "****FAILED TO CONVERGE IN TIME STEP", integer(KSTEP, 3),
+              " OF STRESS PERIOD", integer(KPERIOD, 3), "****");
+    return;
+  }
+  if (model.huf.IOHGUHEAD > 0) write_heads(model, KSTEP, KPERIOD);
+  if (model.huf.IOHUFFLWS > 0 && model.bas.ICBCFL != 0)
+    save_flows(model, step_time(model.bas, KSTEP, KPERIOD));
+}
