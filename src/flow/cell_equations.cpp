@@ -1,5 +1,7 @@
 #include "flow/cell_equations.hpp"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "flow/storage.hpp"
@@ -37,6 +39,21 @@ struct HeldWater {
                     slope.data());
   }
 };
+
+/// Where yields change with depth, the slope at a water table may send the next one far past the
+/// solution, and the one after it back. The mean slope since the last iteration ends that.
+void steepen(const FlowLayer& layer, int row, const CellRow& cells, HeldWater& now) {
+  double* last_head = layer.last_head.slice(row).data();
+  double* last_held = layer.last_held.slice(row).data();
+  for (std::size_t i = 0; i < now.slope.size(); ++i) {
+    const double rise = cells.head[i] - last_head[i];
+    const double mean = (now.volume[i] - last_held[i]) / rise;
+    const bool has_water_table = cells.head[i] <= double(cells.top[i]);
+    if (has_water_table && std::abs(rise) > 1E-6) now.slope[i] = std::max(now.slope[i], mean);
+    last_head[i] = cells.head[i];
+    last_held[i] = now.volume[i];
+  }
+}
 
 /// (water at the start of the step - water now) / DELT. The water at the head to be found is taken
 /// from the slope at the present one.
@@ -80,6 +97,7 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
       if (transient) {
         start.fill(grid, layer, r, cells.HPREV);
         now.fill(grid, layer, r, cells.head);
+        if (layer.bodies != nullptr) steepen(layer, r, cells, now);
         add_storage(cells, start, now, per_time);
       }
       if (k > 1 && layer.free_fall)

@@ -26,8 +26,10 @@ struct FlowLayer {
   float layer_anisotropy = 1;  ///< conductivity along columns over that along rows
   View2<float> storage;        ///< volume released by a cell for a unit fall in head
   View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
-  const std::vector<YieldingBody>* bodies =
-      nullptr;               ///< in its place, where yields change in depth
+  /// In its place, where the yield changes with depth.
+  const std::vector<YieldingBody>* bodies = nullptr;
+  /// There also the heads of the last outer iteration, and the water that the cells held.
+  View2<double> last_head, last_held;
   View2<float> WETDRY;       ///< wetting threshold; empty when dry cells stay dry
   View2<float> vertical;     ///< conductivity across the layer; empty where leakances are given
   bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one

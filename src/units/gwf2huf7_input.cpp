@@ -138,7 +138,10 @@ void describe_layers(const GRIDDATA& grid, const HUFDATA& huf, const Array1<int>
     if (LAYWT(k) != 0) layer.WETDRY = huf.WETDRY.slice(LAYWT(k));
     if (grid.ITRANSIENT == 0) continue;
     layer.storage = huf.PRIMSTOR.slice(k);
-    if (convertible) layer.bodies = &huf.yields;
+    if (!convertible) continue;
+    layer.bodies = &huf.yields;
+    layer.last_head = huf.last_head.slice(k);
+    layer.last_held = huf.last_held.slice(k);
   }
 }
 
@@ -401,7 +404,12 @@ void GWF2HUF7RPGD(int GRIDNUM) {
 
   for (Array3<float>* property : {&huf.HKLAY, &huf.HANI, &huf.VK})
     property->allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-  if (grid.ITRANSIENT != 0) huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  if (grid.ITRANSIENT != 0) {
+    huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+    huf.last_head.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+    huf.last_held.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+    std::copy(grid.HNEW.begin(), grid.HNEW.end(), huf.last_head.begin());
+  }
   build_unit_properties(grid, huf);
   describe_layers(grid, huf, LAYWT, flow);
   form_lasting_properties(grid, huf);

@@ -48,7 +48,7 @@ struct Model {
 int layer_above_middle(const Model& model, const HydrogeologicUnit& unit, int row, int column) {
   const double top = double(unit.top(column, row)), bottom = double(unit.bottom(column, row));
   int found = 0;
-  for (int k = 1; k < model.grid.NLAYS; ++k) {
+  for (int k = 1; top > bottom && k < model.grid.NLAYS; ++k) {
     const Cell upper{k, row, column}, lower{k + 1, row, column};
     if (model.status(upper) == 0 || model.status(lower) == 0) continue;
     const double node = model.node(upper);

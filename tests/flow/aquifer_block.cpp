@@ -7,15 +7,13 @@
 
 namespace {
 
-constexpr double DELR = 100, DELC = 80, AREA = DELR * DELC;
+constexpr double DELR = 100, DELC = 80;
 constexpr std::array<double, 3> TOP{0, -12, -22}, BOTTOM{-10, -22, -40};
 constexpr std::array<double, 3> START{-3, -11, -19};
 constexpr std::array<double, 4> STEP_LENGTHS{80 / 19.0, 120 / 19.0, 180 / 19.0, 0};  // 0: steady
 constexpr double SPECIFIC_STORAGE = 1e-4, SPECIFIC_YIELD = 0.2;
 
 int layer_of(int cell) { return cell / AquiferBlock::PLANE; }
-double top(int cell) { return TOP.at(std::size_t(layer_of(cell))); }
-double bottom(int cell) { return BOTTOM.at(std::size_t(layer_of(cell))); }
 bool confined(int cell) { return layer_of(cell) == 2; }
 bool specified(int cell) {
   const int column = cell % AquiferBlock::COLUMNS;
@@ -40,7 +38,8 @@ CellValues saved_imbalance(const Model& model) {
   return sum;
 }
 
-/// The values of one layer as array input.
+}  // namespace
+
 std::string layer_input(const CellValues& values, int layer) {
   std::ostringstream text;
   text.precision(9);
@@ -59,7 +58,8 @@ CellValues random_values(std::mt19937& random, int count, double median, double 
   return values;
 }
 
-}  // namespace
+double AquiferBlock::top(int cell) { return TOP.at(std::size_t(layer_of(cell))); }
+double AquiferBlock::bottom(int cell) { return BOTTOM.at(std::size_t(layer_of(cell))); }
 
 AquiferBlock::AquiferBlock() {
   std::mt19937 random(3);
@@ -134,9 +134,9 @@ std::string AquiferBlock::block_centered() {
   return file.str();
 }
 
-void AquiferBlock::expect_balance(const std::string& type, const std::string& file) const {
+void AquiferBlock::expect_balance(const Packages& packages) const {
   Model model(grid());
-  model.package(type, file);
+  for (const auto& [type, file] : packages) model.package(type, file);
   model.package("PCG", "200 100 1\n1E-6 1E-4 0.99 2 0 0 1\n");
   model.run_well();
   const std::vector<SavedRecord> layers = model.saved_heads();
@@ -166,21 +166,25 @@ double AquiferBlock::saturated(int cell, double head) const {
   return (confined(cell) ? conducting_top(cell) : std::min(head, top(cell))) - bottom(cell);
 }
 
-/// Flow from a to b, which lie beside each other.
-double AquiferBlock::horizontal(int a, int b, const CellValues& heads, bool along_columns) const {
-  const auto at = [](const CellValues& values, int n) { return values[std::size_t(n)]; };
-  const double width = along_columns ? DELR : DELC, length = along_columns ? DELC : DELR;
-  const auto K = [&](int n) { return at(K_, n) * (along_columns ? at(anisotropy_, n) : 1); };
-  const double wet_a = saturated(a, at(heads, a)), wet_b = saturated(b, at(heads, b));
-  const double Ta = K(a) * wet_a, Tb = K(b) * wet_b;
-  double T = 2 / (1 / Ta + 1 / Tb);
-  if (average == Average::logarithmic) T = (Ta - Tb) / (std::log(Ta) - std::log(Tb));
-  if (average == Average::log_arithmetic)
-    T = (K(a) - K(b)) / std::log(K(a) / K(b)) * (wet_a + wet_b) / 2;
-  return T * width / length * (at(heads, a) - at(heads, b));
+double AquiferBlock::conductivity(int cell, double, bool along_columns) const {
+  const auto n = std::size_t(cell);
+  return K_[n] * (along_columns ? anisotropy_[n] : 1);
 }
 
-/// Head lost for a unit flow through a unit area, on the way between the middles of two cells.
+/// Flow from a to b, which lie beside each other.
+double AquiferBlock::horizontal(int a, int b, const CellValues& heads, bool along_columns) const {
+  const double width = along_columns ? DELR : DELC, length = along_columns ? DELC : DELR;
+  const double head_a = heads[std::size_t(a)], head_b = heads[std::size_t(b)];
+  const double Ka = conductivity(a, head_a, along_columns),
+               Kb = conductivity(b, head_b, along_columns);
+  const double wet_a = saturated(a, head_a), wet_b = saturated(b, head_b);
+  const double Ta = Ka * wet_a, Tb = Kb * wet_b;
+  double T = 2 / (1 / Ta + 1 / Tb);
+  if (average == Average::logarithmic) T = (Ta - Tb) / (std::log(Ta) - std::log(Tb));
+  if (average == Average::log_arithmetic) T = (Ka - Kb) / std::log(Ka / Kb) * (wet_a + wet_b) / 2;
+  return T * width / length * (head_a - head_b);
+}
+
 double AquiferBlock::resistance(int upper, double above, double below) const {
   const auto i = std::size_t(upper);
   const double bed = layer_of(upper) == 0 ? (BOTTOM[0] - TOP[1]) / K_bed_[i] : 0;
@@ -197,15 +201,9 @@ double AquiferBlock::downward(int upper, int lower, const CellValues& heads) con
          (head - (falling && free_fall ? top(lower) : next));
 }
 
-/// Water released from storage when the head falls.
-double AquiferBlock::released(int cell, double before, double now) const {
+double AquiferBlock::stored(int cell, double head) const {
   const double full = SPECIFIC_STORAGE * (top(cell) - bottom(cell)) * AREA;
-  if (confined(cell)) return full * (before - now);
-  const auto stored = [&](double head) {
-    return head > top(cell) ? full * (head - top(cell))
-                            : SPECIFIC_YIELD * AREA * (head - top(cell));
-  };
-  return stored(before) - stored(now);
+  return (head > top(cell) || confined(cell) ? full : SPECIFIC_YIELD * AREA) * (head - top(cell));
 }
 
 CellValues AquiferBlock::imbalance(const CellValues& heads, const CellValues& before,
@@ -224,7 +222,7 @@ CellValues AquiferBlock::imbalance(const CellValues& heads, const CellValues& be
     if (row + 1 < ROWS && !inactive(front)) pass(n, front, horizontal(n, front, heads, true));
     if (lower < CELLS) pass(n, lower, downward(n, lower, heads));
     const auto i = std::size_t(n);
-    if (step > 0) sum[i] += released(n, before[i], heads[i]) / step;
+    if (step > 0) sum[i] += (stored(n, before[i]) - stored(n, heads[i])) / step;
   }
   for (int n = 0; n < CELLS; ++n)
     if (specified(n)) sum[std::size_t(n)] = 0;

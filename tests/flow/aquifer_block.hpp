@@ -5,12 +5,17 @@
 #pragma once
 
 #include <array>
+#include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "support.hpp"
 
 using CellValues = std::vector<double>;
+CellValues random_values(std::mt19937& random, int count, double median, double spread);
+/// The values of one layer of the block as array input.
+std::string layer_input(const CellValues& values, int layer);
 
 class AquiferBlock {
  public:
@@ -25,14 +30,28 @@ class AquiferBlock {
   bool top_at_start = false;    ///< the third layer conducts between its bottom and starting heads
 
   AquiferBlock();
+  virtual ~AquiferBlock() = default;
 
-  /// Runs the block with this flow package, and compares what enters and leaves each cell in each
-  /// time step: by the flows computed here, and by those that the program saved.
-  void expect_balance(const std::string& type, const std::string& file) const;
+  using Packages = std::vector<std::pair<std::string, std::string>>;  ///< file types and files
+  /// Runs the block with these packages, and compares what enters and leaves each cell in each time
+  /// step: by the flows computed here, and by those that the program saved.
+  void expect_balance(const Packages& packages) const;
   /// The file of the layer-property package with these options.
   std::string layer_properties(const std::string& options) const;
   /// The file of the block-centered package, which knows one anisotropy for each layer.
   std::string block_centered();
+
+ protected:
+  static constexpr double AREA = 8000;  ///< of a cell
+  static double top(int cell);
+  static double bottom(int cell);
+  /// Mean conductivity of a cell's water.
+  virtual double conductivity(int cell, double head, bool along_columns) const;
+  /// Head lost for a unit flow through a unit area, between the middles of so much water in two
+  /// cells, one above the other.
+  virtual double resistance(int upper, double above, double below) const;
+  /// Water in storage, counted from the cell's top.
+  virtual double stored(int cell, double head) const;
 
  private:
   static ModelGrid grid();
@@ -40,9 +59,7 @@ class AquiferBlock {
   double conducting_top(int cell) const;
   double saturated(int cell, double head) const;
   double horizontal(int a, int b, const CellValues& heads, bool along_columns) const;
-  double resistance(int upper, double above, double below) const;
   double downward(int upper, int lower, const CellValues& heads) const;
-  double released(int cell, double before, double now) const;
 
   CellValues K_, anisotropy_, K_vertical_, K_bed_;
 };

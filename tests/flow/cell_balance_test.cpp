@@ -23,7 +23,7 @@ TEST(LayerProperties, BalanceEveryCell) {
     block.wet_lower_half = c.wet_lower_half;
     block.free_fall = c.free_fall;
     block.top_at_start = c.top_at_start;
-    block.expect_balance("LPF", block.layer_properties(c.options));
+    block.expect_balance({{"LPF", block.layer_properties(c.options)}});
   }
 }
 
@@ -34,6 +34,6 @@ TEST(BlockCentered, BalanceEveryCell) {
     block.average = average;
     block.full_thickness = true;
     const std::string file = block.block_centered();
-    block.expect_balance("BCF6", file);
+    block.expect_balance({{"BCF6", file}});
   }
 }

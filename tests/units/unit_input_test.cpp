@@ -1,0 +1,53 @@
+// What the files of the hydrogeologic units may say, and what stops the run.
+
+#include "flow/strip.hpp"
+#include "units/unit_file.hpp"
+
+TEST(UnitInput, StopsOnWhatCannotBeRight) {
+  const std::string confined = "0 0\n0 0\n", convertible = "1 0\n0 0\n";
+  const EvenUnit sand{0, 20, 1, 1}, full{0, 20, 1, 1, 1e-5, 0.2};
+  const std::string good = unit_file(confined, {sand});
+  const auto changed = [](std::string file, const std::string& from, const std::string& to) {
+    return file.replace(file.find(from), from.size(), to);
+  };
+  struct Case {
+    std::string file, message;
+    std::string period = "1 1 1 SS", LVDA = "", KDEP = "";
+  };
+  const std::vector<Case> cases{
+      {"50 0 0 0 0\n0 0\n0 0\n", "NUMBER OF HYDROGEOLOGIC UNITS MUST BE 1 OR MORE"},
+      {unit_file("0 0\n0 1\n", {sand}), "LAYWT is not 0 and LTHUF is 0 for layer:   2"},
+      {changed(good, "ALL 0 0", "U7 0 0"), "UNIT U7 NOT FOUND"},
+      {changed(good, "u1 NONE", "u2 NONE"), "UNIT u2 NOT FOUND"},
+      {good + "PRINT U2 1 HK\n", "UNIT U2 NOT FOUND"},
+      {changed(unit_file(confined, {sand, sand}), "U2", "U1"),
+       "TWO HYDROGEOLOGIC UNITS ARE CALLED"},
+      {changed(good, " HK ", " SFR "), "Invalid parameter type for HUF Package: SFR"},
+      {changed(good, "VK1 VK 1", "VK1 VK 0"),
+       "Vertical K is zero in row   1 of column   1 of unit"},
+      {good, "Invalid parameter type for LVDA capability: HK", "1 1 1 SS",
+       "1\nA HK 1 1\n1 NONE ALL\n"},
+      {good, "AN LVDA CLUSTER NAMES NO LAYER OF THE GRID", "1 1 1 SS",
+       "1\nA LVDA 9 1\n3 NONE ALL\n"},
+      {good, "Invalid parameter type for KDEP capability: HK", "1 1 1 SS", "",
+       "1\nA HK 1 1\nU1 NONE ALL\n"},
+      {changed(changed(good, "ALL 0 0", "ALL 0 1"), "HK1 HK 1", "HK1 HK 0"),
+       "Horizontal K is zero"},
+      {good, "no storage parameters are defined", "1 1 1 TR"},
+      {unit_file(confined, {full}), "steady state and storage parameters are defined"},
+      {unit_file(convertible, {{0, 20, 1, 1, 1e-5}}), "only one storage parameter", "1 1 1 TR"},
+      {unit_file(convertible, {{0, 10, 1, 1, 1e-5}, {-11, 9, 1, 1, 1e-5, 0.2}}),
+       "Sy not defined for cell at (layer,row,column):   1,   1,   2,", "1 1 1 TR"},
+  };
+  for (const Case& c : cases) {
+    ModelGrid grid = strip(2, -5, -7);
+    grid.periods = {c.period};
+    Model model(grid);
+    model.package("ZAR2", c.file);
+    if (!c.LVDA.empty()) model.package("LVDA", c.LVDA);
+    if (!c.KDEP.empty()) model.package("KDEP", c.KDEP);
+    model.package("PCG", SOLVER);
+    EXPECT_EQ(model.run(), 1) << c.message;
+    EXPECT_THAT(model.listing(), testing::HasSubstr(c.message));
+  }
+}

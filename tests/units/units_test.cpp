@@ -1,0 +1,153 @@
+#include <cmath>
+#include <cstring>
+
+#include "flow/strip.hpp"
+#include "units/unit_file.hpp"
+#include "units/unit_sums.hpp"
+
+namespace {
+
+constexpr const char* EXACT = "300 50 1\n1E-9 1E-7 1 2 0 0 1\n";
+
+void expect_near(const std::vector<double>& values, const std::vector<double>& expected,
+                 double tolerance) {
+  EXPECT_THAT(values, testing::Pointwise(testing::DoubleNear(tolerance), expected));
+}
+
+}  // namespace
+
+// A water table over a confined layer, with a barrier in each and a well in both.
+TEST(HydrogeologicUnits, LikeLayersGiveTheResultsOfLayers) {
+  ModelGrid grid = strip(2, -2, -6);
+  grid.periods = {"10 2 1 TR", "1 1 1 SS"};
+  const std::string properties = "CONSTANT 5\nCONSTANT 0.1\nCONSTANT 1E-5\nCONSTANT 0.2\n";
+  Model layers(grid), units(grid);
+  layers.package("LPF", "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\n" + properties +
+                            "CONSTANT 20\nCONSTANT 1\nCONSTANT 2E-5\n");
+  units.package("ZAR2",
+                unit_file("1 0\n0 0\n", {{0, 10, 5, 0.1, 1e-5, 0.2}, {-10, 10, 20, 1, 2e-5, 0.1}}));
+  for (Model* model : {&layers, &units}) {
+    model->package("HFB6", "0 0 2\n1 1 2 1 3 0.01\n2 1 3 1 4 0.02\n");
+    model->package("MNW1", "2 50 0\nSKIN\n2\n1 1 3 -30 -1 0.1\n2 1 3 0 -1 0.1 MN\n-1\n");
+    model->package("PCG", EXACT);
+    model->run_well();
+  }
+  expect_near(units.heads(), layers.heads(), 1e-5);
+  for (const char* term : {"CONSTANT HEAD", "MNW", "FLOW LOWER FACE"})
+    expect_near(units.flows(term), layers.flows(term), 1e-3);
+}
+
+// Wells empty and fill a tank. Its units hold 0.1, 0.3 and 0.2 of their volume, and each period
+// ends exactly at a boundary: 0, -2, -5, -7, -5, -2, 0, and then 1 above the top.
+TEST(HydrogeologicUnits, KeepTheirWaterWhileATankEmptiesAndFills) {
+  constexpr double AREA = 100 * 50, SS = 1e-4;
+  ModelGrid grid = strip(1, 0, 0);
+  grid.columns = 2;
+  grid.ibound = {};
+  grid.heads = "CONSTANT 0";
+  const std::vector<double> levels{-2, -5, -7, -5, -2, 0, 1};
+  const std::vector<double> volumes{-0.2, -0.9, -0.4, 0.4, 0.9, 0.2, SS * 10};
+  std::ostringstream wells;
+  wells << "2 0\n";
+  for (const double volume : volumes)
+    wells << "2 0\n1 1 1 " << volume * AREA / 2 << "\n1 1 2 " << volume * AREA / 2 << '\n';
+  grid.periods.assign(levels.size(), "2 1 1 TR");
+  Model model(grid);
+  model.package("ZAR2", unit_file("1\n0\n", {{0, 2, 10, 1, SS, 0.1},
+                                             {-2, 3, 10, 1, SS, 0.3},
+                                             {-5, 5, 10, 1, SS, 0.2}}));
+  model.package("WEL", wells.str());
+  model.package("PCG", EXACT);
+  model.run_well();
+  const std::vector<SavedRecord> heads = model.saved_heads();
+  ASSERT_EQ(heads.size(), levels.size());
+  for (std::size_t i = 0; i < levels.size(); ++i)
+    expect_near(heads[i].values, {levels[i], levels[i]}, 1e-4);
+  EXPECT_NEAR(model.budget("STORAGE").out, SS * 10 * AREA, 1e-4);
+}
+
+TEST(HydrogeologicUnits, FadeWithDepth) {
+  // The mean of 10^(-L depth) over a piece is (10^(-L a) - 10^(-L b)) / (L (b - a) ln 10).
+  const auto mean = [](double L, double a, double b) {
+    return (std::pow(10, -L * a) - std::pow(10, -L * b)) / (L * (b - a) * std::log(10));
+  };
+  EXPECT_NEAR(SGWF2HUF7MULTKDEP(0.02, 95, 60, 100), mean(0.02, 5, 40), 1e-12);
+  EXPECT_NEAR(SGWF2HUF7MULTKDEP(1e-10, 95, 60, 100), 1, 1e-8);
+  EXPECT_EQ(SGWF2HUF7MULTKDEP(0, 95, 60, 100), 1);
+
+  // Two confined layers 10 thick with a head difference of 4 over 400, below a surface at 5
+  Model model(strip(2, 4, 0));
+  model.package("ZAR2", unit_file("0 0\n0 0\n", {{0, 20, 3, 1}}));
+  model.package("KDEP", "1 1\nCONSTANT 5\nFADES KDEP 0.03 1\nU1 NONE ALL\n");
+  model.package("PCG", EXACT);
+  model.run_well();
+  const std::vector<double> flows = model.flows("CONSTANT HEAD");
+  EXPECT_NEAR(flows[0], 3 * 10 * mean(0.03, 5, 15) * 50 * 4 / 400, 1e-5);
+  EXPECT_NEAR(flows[5], 3 * 10 * mean(0.03, 15, 25) * 50 * 4 / 400, 1e-5);
+}
+
+// Without convertible layers the uppermost active cells may have a storage coefficient of their
+// own, here in the first three columns. Storage takes in what the wells add.
+TEST(HydrogeologicUnits, StoreWaterAtTheTopWithoutAWaterTable) {
+  ModelGrid grid = strip(2, 0, 0);
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 0 1 1", "CONSTANT 1"};
+  grid.periods = {"1 1 1 TR"};
+  Model model(grid);
+  std::string file = unit_file("0 0\n0 0\n", {{0, 20, 1e-9, 1e-9, 1e-3}});
+  file.replace(file.find("888 1 4"), 7, "888 1 5");
+  model.package("ZAR2", file + "TOP SYTP 0.2 1\n1 NONE AREA 1\n");
+  model.package("ZONE", "1\nAREA\nINTERNAL 1 (FREE) -1\n1 1 1 2 2\n");
+  model.package("WEL",
+                "10 0\n10 0\n1 1 1 1\n1 1 2 1\n1 1 4 1\n1 1 5 1\n2 1 1 1\n2 1 2 1\n"
+                "2 1 3 1\n2 1 4 1\n2 1 5 1\n2 1 5 0\n");
+  model.package("PCG", EXACT);
+  model.run_well();
+  const double top = 1 / (5000 * 0.2), below = 1 / (5000 * 0.01);
+  expect_near(model.heads(), {top, top, -999, below, below, below, below, top, below, below}, 1e-6);
+}
+
+// Two layers with heads of 100 and 50 and a clay 4 thick between them: all resistance lies there.
+TEST(HydrogeologicUnits, HaveHeadsOfTheirOwn) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 2;
+  grid.top = 20;
+  grid.bottoms = {10, 0};
+  grid.ibound = {"CONSTANT -1", "CONSTANT -1"};
+  grid.layer_heads = {"CONSTANT 100", "CONSTANT 50"};
+  Model model(grid);
+  model.package("ZAR2", unit_file("0 0\n0 0\n",
+                                  {{20, 10, 10, 1e4},  // its middle is the upper node
+                                   {10, 4, 1, 0.01},   // the clay
+                                   {6, 6, 10, 1e4},    // below it
+                                   {30, 10, 10, 1e4},  // above everything
+                                   {12, 0, 10, 1e4}},  // absent
+                                  "51 0"));
+  model.package("PCG", EXACT);
+  model.run_well();
+  const std::vector<double> expected{100, 75, 50, -999, -999};
+  std::vector<double> heads;
+  for (const SavedRecord& record : model.saved_heads())
+    if (record.text == "HEAD IN HGU") heads.push_back(record.values.back());
+  expect_near(heads, expected, 0.01);
+}
+
+// The units of a cell share its flow in proportion to what they conduct: 30 and 10 between the
+// first cells. A wall leaves the shares as they are.
+TEST(HydrogeologicUnits, ShareTheFlowsOfTheCells) {
+  Model model(strip(1, 4, 0));
+  model.package("ZAR2", unit_file("0\n0\n", {{0, 6, 5, 1}, {-6, 4, 2.5, 1}}, "0 53"));
+  model.package("HFB6", "0 0 1\n1 1 3 1 4 0.01\n");
+  model.name_file_line("DATA(BINARY) 53 unitflows REPLACE");
+  model.package("PCG", EXACT);
+  model.run_well();
+  // A compact record: 36 bytes of header, 16 about the time, then both units in 5 columns
+  const std::string saved = model.read("unitflows");
+  ASSERT_EQ(saved.size(), 2 * (52 + 10 * sizeof(float)));
+  const double flow = 4 / (4 * 100 / (40 * 50.0) + 1 / (0.01 * 10 * 50));
+  for (std::size_t i = 0; i < 10; ++i) {
+    float share = 0;
+    std::memcpy(&share, saved.data() + 52 + i * sizeof share, sizeof share);
+    EXPECT_NEAR(double(share), i % 5 == 4 ? 0 : flow * (i < 5 ? 0.75 : 0.25), 1e-4) << i;
+  }
+}
