@@ -9,9 +9,23 @@
 #include "utilities/array.hpp"
 #include "utilities/griddata.hpp"
 
+/// Between which elevations something lies in one row of cells. Most rows of a layer meet few of
+/// the bodies in the ground, and need not look at the others.
+struct Extent {
+  double lowest = 1E30, highest = -1E30;
+  void add(double from, double to) {
+    lowest = std::min(lowest, from);
+    highest = std::max(highest, to);
+  }
+  bool meets(const Extent& other) const {
+    return lowest <= other.highest && other.lowest <= highest;
+  }
+};
+
 /// A body of ground with a yield of its own between its top and its bottom, whatever the layers.
 struct YieldingBody {
   View2<const float> top, bottom;
+  const std::vector<Extent>* extents;  ///< of each row
   View2<const float> yield;  ///< volume released by a cell for a unit fall of the water table
 };
 

@@ -33,8 +33,11 @@ void fill_held_water(const GRIDDATA& grid, const FlowLayer& layer, const Cell& f
   };
   if (layer.bodies != nullptr) {
     fill([](int) { return 0.0; });
+    Extent drained;
+    for (int i = 0; i < count; ++i) drained.add(level[i], double(top[i]));
     for (const YieldingBody& body : *layer.bodies)
-      add_body(body, first, count, top, &grid.bottom(k)(c, r), level, volume, slope);
+      if (drained.meets((*body.extents)[std::size_t(r - 1)]))
+        add_body(body, first, count, top, &grid.bottom(k)(c, r), level, volume, slope);
   } else {
     const float* part = layer.storage_below_top.empty() ? full : &layer.storage_below_top(c, r);
     fill([=](int i) { return double(part[i]); });

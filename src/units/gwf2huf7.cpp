@@ -125,12 +125,13 @@ void explain_elimination() {
 bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer) {
   const int k = layer.number;
   const bool wettable = !layer.WETDRY.empty();
+  const bool joined_below = !wettable && k < grid.NLAYS;
+  const int* IBOUND = grid.IBOUND.slice(k).data();
+  const float *HKLAY = huf.HKLAY.slice(k).data(), *CONDVERT = grid.CONDVERT.slice(k).data();
   bool eliminated = false;
-  for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c) {
-      if (grid.IBOUND(c, r, k) == 0 || huf.HKLAY(c, r, k) > 0 ||
-          (!wettable && k < grid.NLAYS && grid.CONDVERT(c, r, k) > 0))
-        continue;
+  for (int r = 1, i = 0; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c, ++i) {
+      if (IBOUND[i] == 0 || HKLAY[i] > 0 || (joined_below && CONDVERT[i] > 0)) continue;
       eliminate_cell(grid, layer, c, r);
       cut_off(grid, {k, r, c});
       list_line(" NODE (LAYER,ROW,COL)", integer(k, 4), integer(r, 4), integer(c, 4),

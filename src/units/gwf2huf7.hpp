@@ -20,6 +20,7 @@ struct HydrogeologicUnit {
   float UNITVANI = 0;  ///< 0 where VK is given; else VANI, and this is its value without parameters
   std::array<int, 5> HGUPRINT{};  ///< print codes, see PrintedProperty
   Array2<float> top, bottom;      ///< the same elevation where the unit is absent
+  std::vector<Extent> extents;    ///< of the unit in each row
   Array2<float> HK;               ///< conductivity along rows
   Array2<float> HK_columns;       ///< conductivity along columns
   Array2<float> resistivity;      ///< 1 / vertical conductivity; CLOSED where that is 0

@@ -84,8 +84,17 @@ void form_conductivities(const HydrogeologicUnit& unit) {
 
 }  // namespace
 
+void find_extents(HydrogeologicUnit& unit) {
+  unit.extents.assign(std::size_t(unit.top.extent(2)), {});
+  for (int r = 1; r <= unit.top.extent(2); ++r)
+    for (int c = 1; c <= unit.top.extent(1); ++c)
+      if (unit.top(c, r) > unit.bottom(c, r))
+        unit.extents[std::size_t(r - 1)].add(double(unit.bottom(c, r)), double(unit.top(c, r)));
+}
+
 void build_unit_properties(const GRIDDATA& grid, HUFDATA& huf) {
   for (HydrogeologicUnit& unit : huf.units) {
+    find_extents(unit);
     for (const UnitProperty property :
          {&HydrogeologicUnit::HK, &HydrogeologicUnit::HK_columns, &HydrogeologicUnit::resistivity})
       (unit.*property).allocate(grid.NCOLS, grid.NROWS);
@@ -108,7 +117,7 @@ void build_unit_properties(const GRIDDATA& grid, HUFDATA& huf) {
     form_conductivities(unit);
     if (unit.SY.empty()) continue;
     multiply_by_area(grid, unit.SY);
-    huf.yields.push_back({unit.top, unit.bottom, unit.SY});
+    huf.yields.push_back({unit.top, unit.bottom, &unit.extents, unit.SY});
   }
 }
 

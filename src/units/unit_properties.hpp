@@ -4,6 +4,7 @@
 
 #include "units/gwf2huf7.hpp"
 
+void find_extents(HydrogeologicUnit& unit);
 /// Builds the properties of all units, and prints those that are asked for.
 void build_unit_properties(const GRIDDATA& grid, HUFDATA& huf);
 /// Builds the angles by which the main directions of conductivity turn.

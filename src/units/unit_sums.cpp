@@ -54,6 +54,10 @@ void add_part(const HUFDATA& huf, const HydrogeologicUnit& unit, UnitProperty pr
 void sum_units(const HUFDATA& huf, UnitProperty property, int row, const Span& span,
                std::vector<double>& sum) {
   std::fill(sum.begin(), sum.end(), 0.0);
+  Extent extent;
+  for (std::size_t c = 0; c < sum.size(); ++c) extent.add(span.from[c], span.to[c]);
   for (const HydrogeologicUnit& unit : huf.units)
-    add_part(huf, unit, property, row, 1, sum.size(), span.from.data(), span.to.data(), sum.data());
+    if (extent.meets(unit.extents[std::size_t(row - 1)]))
+      add_part(huf, unit, property, row, 1, sum.size(), span.from.data(), span.to.data(),
+               sum.data());
 }
