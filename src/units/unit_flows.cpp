@@ -1,125 +1,16 @@
-// Heads and flows in the hydrogeologic units, worked out from those of the cells.
-
 #include <algorithm>
-#include <array>
-#include <cstdlib>
 
 #include "flow/cell_flows.hpp"
 #include "flow/gwf2hfb7.hpp"
-#include "units/unit_sums.hpp"
-#include "utilities/array_printers.hpp"
+#include "units/unit_output.hpp"
 #include "utilities/budget_records.hpp"
-#include "utilities/listing.hpp"
 
 namespace {
-
-/// What both kinds of results ask of the model.
-struct Model {
-  const GRIDDATA& grid;
-  const BASDATA& bas;
-  const HUFDATA& huf;
-  const FLOWDATA& flow;
-
-  double water_surface(const Cell& cell) const {
-    const auto [k, r, c] = cell;
-    const double top = double(grid.top(k)(c, r));
-    return grid.LAYTHEAD(k) != 0 ? std::min(grid.HNEW(c, r, k), top) : top;
-  }
-  double bottom(const Cell& cell) const {
-    return double(grid.bottom(cell.layer)(cell.column, cell.row));
-  }
-  /// The node of a cell lies in the middle of its water.
-  double node(const Cell& cell) const { return 0.5 * (water_surface(cell) + bottom(cell)); }
-  int status(const Cell& cell) const { return grid.IBOUND(cell.column, cell.row, cell.layer); }
-
-  /// Property x thickness of a unit between two elevations.
-  double part(const HydrogeologicUnit& unit, UnitProperty property, const Cell& cell, double from,
-              double to) const {
-    double sum = 0;
-    add_part(huf, unit, property, cell.row, cell.column, 1, &from, &to, &sum);
-    return sum;
-  }
-};
-
-// --- Heads ---
-
-/// The upper one of the two joined nodes between which the middle of a unit lies. If it lies above
-/// or below all those that the unit reaches, the nearest ones count. 0 if it reaches none.
-int layer_above_middle(const Model& model, const HydrogeologicUnit& unit, int row, int column) {
-  const double top = double(unit.top(column, row)), bottom = double(unit.bottom(column, row));
-  int found = 0;
-  for (int k = 1; top > bottom && k < model.grid.NLAYS; ++k) {
-    const Cell upper{k, row, column}, lower{k + 1, row, column};
-    if (model.status(upper) == 0 || model.status(lower) == 0) continue;
-    const double node = model.node(upper);
-    if (bottom < node && top > model.node(lower) && (found == 0 || 0.5 * (top + bottom) <= node))
-      found = k;
-  }
-  return found;
-}
-
-/// The head in the middle of a unit: that of the node in the same cell, and what the flow loses on
-/// the way between them.
-double head_in_unit(const Model& model, const HydrogeologicUnit& unit, int row, int column) {
-  const GRIDDATA& grid = model.grid;
-  const int k = layer_above_middle(model, unit, row, column);
-  if (k == 0) return double(model.bas.HNOFLO);
-  const Cell upper{k, row, column}, lower{k + 1, row, column};
-  const double next_top = double(grid.top(k + 1)(column, row));
-  double middle = 0.5 * (double(unit.top(column, row)) + double(unit.bottom(column, row)));
-  const Cell& cell = middle > next_top ? upper : lower;
-  const double head = grid.HNEW(column, row, cell.layer);
-  // Water that falls into the lower cell loses nothing there.
-  if (cell.layer > k && model.flow.layer(k + 1).free_fall && head < next_top) return head;
-
-  middle = std::min(middle, model.water_surface(cell));
-  const double node = model.node(cell);
-  double resistance = 0;
-  for (const HydrogeologicUnit& passed : model.huf.units)
-    resistance += model.part(passed, &HydrogeologicUnit::resistivity, cell, std::min(node, middle),
-                             std::max(node, middle));
-  if (resistance > NO_WAY_THROUGH) return head;
-  const double downwards = flow_through(Face::lower, upper, grid, model.flow, true) /
-                           (double(grid.DELR(column)) * double(grid.DELC(row)));
-  return middle > node ? head + downwards * resistance : head - downwards * resistance;
-}
-
-void write_heads(const Model& model, int KSTEP, int KPERIOD) {
-  constexpr const char* TEXT = "     HEAD IN HGU";
-  const BASDATA& bas = model.bas;
-  const int unit = model.huf.IOHGUHEAD;
-  const StepTime time = step_time(bas, KSTEP, KPERIOD);
-  Array2<float> heads(model.grid.NCOLS, model.grid.NROWS);
-  for (int u = 1; u <= int(model.huf.units.size()); ++u) {
-    const HydrogeologicUnit& hgu = model.huf.units[std::size_t(u - 1)];
-    for (int r = 1; r <= model.grid.NROWS; ++r)
-      for (int c = 1; c <= model.grid.NCOLS; ++c)
-        heads(c, r) = float(head_in_unit(model, hgu, r, c));
-    list_line("1");
-    list_line("  HEAD AT END OF TIME STEP", integer(KSTEP, 3), " IN STRESS PERIOD",
-              integer(KPERIOD, 3));
-    list_line("  IN HYDROGEOLOGIC UNIT", integer(u, 3), " WITH NAME ", text(hgu.HGUNAME, 10));
-    list_line("  ", dashes(71));
-    const auto print = bas.IHEADFMT < 0 ? UPRSTRIP : UPRWRAP;
-    print(heads, TEXT, KSTEP, KPERIOD, 0, std::abs(bas.IHEADFMT));
-    if (u == 1) {
-      list_line();
-      list_line(" HEAD IN HYDROGEOLOGIC UNITS WILL BE SAVED ON UNIT ", integer(unit, 4),
-                " AT END OF TIME STEP", integer(KSTEP, 3), ", STRESS PERIOD", integer(KPERIOD, 3));
-    }
-    if (bas.HEADSVFMT.empty())
-      USAVEBIN(heads, TEXT, time, u, unit);
-    else
-      USAVEFMT(heads, TEXT, time, u, unit, bas.HEADSVFMT, true);
-  }
-}
-
-// --- Flows ---
 
 /// Shares the flows of the cells out among the units in them.
 class UnitFlows {
  public:
-  explicit UnitFlows(const Model& model);
+  explicit UnitFlows(const UnitModel& model);
 
   /// Flows from the specified heads into their neighbours, by the units of their cells.
   void share_specified_heads();
@@ -141,14 +32,14 @@ class UnitFlows {
   void share_side(Face face, const Cell& home, const Cell& next);
   void share_ends(const Cell& cell);
 
-  const Model& m_;
+  const UnitModel& m_;
   bool between_specified_heads_;
   Array3<float> flows_;
   std::vector<double> conductances_;           ///< of each unit through one face
   std::vector<char> right_wall_, front_wall_;  ///< whether a barrier stands at a cell's face
 };
 
-UnitFlows::UnitFlows(const Model& model)
+UnitFlows::UnitFlows(const UnitModel& model)
     : m_(model),
       between_specified_heads_(model.bas.ICHTOCH != 0),
       flows_(model.grid.NCOLS, model.grid.NROWS, std::ptrdiff_t(model.huf.units.size())),
@@ -289,7 +180,9 @@ void UnitFlows::share_specified_heads() {
   }
 }
 
-void save_flows(const Model& model, const StepTime& time) {
+}  // namespace
+
+void save_flows(const UnitModel& model, const StepTime& time) {
   UnitFlows flows(model);
   if (model.bas.ICBCFL == 1) {
     flows.share_specified_heads();
@@ -302,21 +195,4 @@ void save_flows(const Model& model, const StepTime& time) {
   if (model.grid.NLAYS == 1) return;
   flows.share_lower_faces();
   flows.save("FLOW LOWER FACE ", time);
-}
-
-}  // namespace
-
-void GWF2HUF7OUTP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM) {
-  const Model model{select<GRIDDATA>(GRIDNUM), select<BASDATA>(GRIDNUM), select<HUFDATA>(GRIDNUM),
-                    select<FLOWDATA>(GRIDNUM)};
-  if (model.huf.IOHGUHEAD <= 0 && model.huf.IOHUFFLWS <= 0) return;
-  if (!converged) {
-    list_line();
-    list_line(blanks(11), "****FAILED TO CONVERGE IN TIME STEP", integer(KSTEP, 3),
-              " OF STRESS PERIOD", integer(KPERIOD, 3), "****");
-    return;
-  }
-  if (model.huf.IOHGUHEAD > 0) write_heads(model, KSTEP, KPERIOD);
-  if (model.huf.IOHUFFLWS > 0 && model.bas.ICBCFL != 0)
-    save_flows(model, step_time(model.bas, KSTEP, KPERIOD));
 }
