@@ -47,11 +47,10 @@ UnitFlows::UnitFlows(const UnitModel& model)
       right_wall_(std::size_t(model.grid.NCELLS)),
       front_wall_(right_wall_) {
   if (!m_.grid.active(HFB6)) return;
-  const int plane = m_.grid.NCOLS * m_.grid.NROWS;
-  for (const Barrier& barrier : current<HFBDATA>().barriers)
-    (barrier.between_columns
-         ? right_wall_
-         : front_wall_)[std::size_t((barrier.layer - 1) * plane + barrier.cell)] = 1;
+  for (const Barrier& barrier : current<HFBDATA>().barriers) {
+    const int cell = m_.grid.cell_number({barrier.layer, 1, 1}) - 1 + barrier.cell;
+    (barrier.between_columns ? right_wall_ : front_wall_)[std::size_t(cell)] = 1;
+  }
 }
 
 void UnitFlows::save(const char* text, const StepTime& time) const {

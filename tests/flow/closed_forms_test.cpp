@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "flow/strip.hpp"
+#include "units/unit_file.hpp"
 
 // The conductances of the four averages, with transmissivities 1, 2, 2.005, 8 and 4.
 TEST(BlockCentered, AveragesTransmissivities) {
@@ -60,7 +61,7 @@ TEST(Barriers, ResistInSeriesWithTheCells) {
 // cells start below their bottom, dry up in the first iteration, and are wetted from below or, when
 // WETDRY is positive, from the side.
 TEST(DryCells, AreWettedByTheirNeighbours) {
-  constexpr double DRY = 999, BOTTOM = -10, YIELD = 0.1;
+  constexpr double DRY = -888, BOTTOM = -10, YIELD = 0.1;
   ModelGrid grid = strip(2, 0, 0);
   grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 1 1 0 0"};
   grid.layer_heads = {"CONSTANT -15", "INTERNAL 1 (FREE) -1\n-5 4*-6"};
@@ -70,14 +71,17 @@ TEST(DryCells, AreWettedByTheirNeighbours) {
       {"-0.5", {false, true, true, false, false}},
       {"0", {false, false, false, false, false}}};
   for (const auto& [WETDRY, wet] : cases)
-    for (const std::string type : {"LPF", "BCF6"}) {
+    for (const std::string type : {"LPF", "BCF6", "ZAR2"}) {
       SCOPED_TRACE(type + " with WETDRY " + WETDRY);
       Model model(grid);
-      model.package(type, type == "LPF"
-                              ? "50 999 0\n1 0\n0 0\n1 1\n0 0\n1 0\n1 1 0\nCONSTANT 100\n"
+      const std::string units =
+          unit_file("1 0\n1 0\n1 1 0\nCONSTANT " + WETDRY + "\n", {{0, 20, 100, 1, 1e-5, YIELD}});
+      model.package(type, type == "ZAR2" ? units
+                          : type == "LPF"
+                              ? "50 -888 0\n1 0\n0 0\n1 1\n0 0\n1 0\n1 1 0\nCONSTANT 100\n"
                                 "CONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.1\nCONSTANT " +
                                     WETDRY + "\nCONSTANT 100\nCONSTANT 1\nCONSTANT 1E-5\n"
-                              : "50 999 1 1 1 0\n3 0\nCONSTANT 1\nCONSTANT 1E-4\nCONSTANT 100\n"
+                              : "50 -888 1 1 1 0\n3 0\nCONSTANT 1\nCONSTANT 1E-4\nCONSTANT 100\n"
                                 "CONSTANT 0.1\nCONSTANT 0.1\nCONSTANT " +
                                     WETDRY + "\nCONSTANT 1E-4\nCONSTANT 1000\n");
       model.package("PCG", SOLVER);

@@ -32,3 +32,8 @@ inline std::string unit_file(const std::string& flags, const std::vector<EvenUni
   file << text.str() << "ALL 0 0\n" << parameters.str();
   return file.str();
 }
+
+/// The text with another passage in the place of the first such one.
+inline std::string changed(std::string text, const std::string& from, const std::string& to) {
+  return text.replace(text.find(from), from.size(), to);
+}

@@ -7,9 +7,6 @@ TEST(UnitInput, StopsOnWhatCannotBeRight) {
   const std::string confined = "0 0\n0 0\n", convertible = "1 0\n0 0\n";
   const EvenUnit sand{0, 20, 1, 1}, full{0, 20, 1, 1, 1e-5, 0.2};
   const std::string good = unit_file(confined, {sand});
-  const auto changed = [](std::string file, const std::string& from, const std::string& to) {
-    return file.replace(file.find(from), from.size(), to);
-  };
   struct Case {
     std::string file, message;
     std::string period = "1 1 1 SS", LVDA = "", KDEP = "";

@@ -93,9 +93,8 @@ TEST(HydrogeologicUnits, StoreWaterAtTheTopWithoutAWaterTable) {
   grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 0 1 1", "CONSTANT 1"};
   grid.periods = {"1 1 1 TR"};
   Model model(grid);
-  std::string file = unit_file("0 0\n0 0\n", {{0, 20, 1e-9, 1e-9, 1e-3}});
-  file.replace(file.find("888 1 4"), 7, "888 1 5");
-  model.package("ZAR2", file + "TOP SYTP 0.2 1\n1 NONE AREA 1\n");
+  const std::string file = unit_file("0 0\n0 0\n", {{0, 20, 1e-9, 1e-9, 1e-3}});
+  model.package("ZAR2", changed(file, "888 1 4", "888 1 5") + "TOP SYTP 0.2 1\n1 NONE AREA 1\n");
   model.package("ZONE", "1\nAREA\nINTERNAL 1 (FREE) -1\n1 1 1 2 2\n");
   model.package("WEL",
                 "10 0\n10 0\n1 1 1 1\n1 1 2 1\n1 1 4 1\n1 1 5 1\n2 1 1 1\n2 1 2 1\n"
@@ -104,6 +103,18 @@ TEST(HydrogeologicUnits, StoreWaterAtTheTopWithoutAWaterTable) {
   model.run_well();
   const double top = 1 / (5000 * 0.2), below = 1 / (5000 * 0.01);
   expect_near(model.heads(), {top, top, -999, below, below, below, below, top, below, below}, 1e-6);
+}
+
+// The lower unit is absent in the third column: nothing connects its parts on both sides.
+TEST(HydrogeologicUnits, TakeOutCellsWithoutConductivity) {
+  Model model(strip(2, 4, 0));
+  const std::string even = unit_file("0 0\n0 0\n", {{0, 10, 5, 1e-9}, {-10, 10, 5, 1e-9}});
+  model.package("ZAR2", changed(even, "CONSTANT -10\nCONSTANT 10\n",
+                                "CONSTANT -10\nINTERNAL 1 (FREE) -1\n2*10 0 2*10\n"));
+  model.package("PCG", EXACT);
+  model.run_well();
+  expect_near(model.heads(), {4, 3, 2, 1, 0, 4, 4, -999, 0, 0}, 1e-4);
+  EXPECT_THAT(model.listing(), testing::HasSubstr("   2   1   3 ELIMINATED BECAUSE ALL HYDRAULIC"));
 }
 
 // Two layers with heads of 100 and 50 and a clay 4 thick between them: all resistance lies there.
