@@ -77,7 +77,7 @@ inline double inverse(double x) { return x > 0 ? 1 / x : 0; }
 ///   -y2 wa + (z2 + z3) wb + y3 wc          = y3 (h3 - uc) - y2 (h2 - ua)
 ///             y3 wb + (x3 + x4) wc - y4 wd = y3 (h3 - ub) - y4 (h4 - ud)
 ///   y1 wa           - y4 wc + (z1 + z4) wd = y1 (h1 - ua) - y4 (h4 - uc)
-void solve_corners(const TurnedRow& above, const TurnedRow& below, const std::vector<char>& walled,
+void solve_corners(const TurnedRow& above, const TurnedRow& below, const double* open,
                    HalfFaces& flows) {
   // A system that its pivots nearly lose holds no information on the cross flows.
   constexpr double CLEARLY = 1E-6;
@@ -86,7 +86,6 @@ void solve_corners(const TurnedRow& above, const TurnedRow& below, const std::ve
   const double *H1 = above.head.data(), *H4 = below.head.data();
   double *upper = flows.upper.data(), *lower = flows.lower.data();
   double *left = flows.left.data(), *right = flows.right.data();
-  const char* closed = walled.data();
   for (std::size_t i = 0; i < flows.upper.size(); ++i) {
     const double x1 = X1[i], x2 = X1[i + 1], x3 = X4[i + 1], x4 = X4[i];
     const double y1 = Y1[i], y2 = Y1[i + 1], y3 = Y4[i + 1], y4 = Y4[i];
@@ -107,33 +106,35 @@ void solve_corners(const TurnedRow& above, const TurnedRow& below, const std::ve
     const double dd = D > 0 ? D - y1 * y1 * ia - y4 * y4 * ic : 1;
     const double bd = y1 * y2 * ia + y3 * y4 * ic;
     const double determinant = bb * dd - bd * bd;
-    const bool solvable =
-        closed[i] == 0 && bb > CLEARLY * B && dd > CLEARLY * D && determinant > CLEARLY * bb * dd;
     const double wb = (rb * dd - rd * bd) / determinant, wd = (rd * bb - rb * bd) / determinant;
     const double wa = ia * (ra + y2 * wb - y1 * wd), wc = ic * (rc - y3 * wb + y4 * wd);
 
-    upper[i] = solvable && x1 * x2 > 0 ? y1 * (h1d - wd) - x1 * wa : 0;
-    lower[i] = solvable && x3 * x4 > 0 ? -y4 * (h4d - wd) - x4 * wc : 0;
-    left[i] = solvable && z1 * z4 > 0 ? y1 * (h1a - wa) - z1 * wd : 0;
-    right[i] = solvable && z2 * z3 > 0 ? -y2 * (h2a - wa) - z2 * wb : 0;
+    const int solvable = int(open[i] > 0) & int(bb > CLEARLY * B) & int(dd > CLEARLY * D) &
+                         int(determinant > CLEARLY * bb * dd);
+    const double a = y1 * (h1d - wd) - x1 * wa, b = -y2 * (h2a - wa) - z2 * wb;
+    const double c = -y4 * (h4d - wd) - x4 * wc, d = y1 * (h1a - wa) - z1 * wd;
+    upper[i] = (solvable & int(x1 * x2 > 0)) != 0 ? a : 0;
+    right[i] = (solvable & int(z2 * z3 > 0)) != 0 ? b : 0;
+    lower[i] = (solvable & int(x3 * x4 > 0)) != 0 ? c : 0;
+    left[i] = (solvable & int(z1 * z4 > 0)) != 0 ? d : 0;
   }
 }
 
-/// Marks the corners at both ends of every barrier in a layer: (columns + 1) for each row of
-/// corners, the first of which lies above the first row of cells. A wall stops the cross flows,
-/// too.
-std::vector<char> walled_corners(const GRIDDATA& grid, int layer) {
+/// Whether cross flows pass the corners of a layer: 1, or 0 at both ends of a barrier, which stops
+/// them, too. There are (columns + 1) in a row, the first of which lies above the first row of
+/// cells.
+std::vector<double> open_corners(const GRIDDATA& grid, int layer) {
   const int width = grid.NCOLS + 1;
-  std::vector<char> walled(std::size_t(width * (grid.NROWS + 1)));
-  if (!grid.active(HFB6)) return walled;
+  std::vector<double> open(std::size_t(width * (grid.NROWS + 1)), 1);
+  if (!grid.active(HFB6)) return open;
   for (const Barrier& barrier : current<HFBDATA>().barriers) {
     if (barrier.layer != layer) continue;
     const int row = barrier.cell / grid.NCOLS, column = barrier.cell % grid.NCOLS;
     const int end = (row + 1) * width + column + 1;  // the corner that both kinds of faces share
-    walled[std::size_t(end)] = 1;
-    walled[std::size_t(end - (barrier.between_columns ? width : 1))] = 1;
+    open[std::size_t(end)] = 0;
+    open[std::size_t(end - (barrier.between_columns ? width : 1))] = 0;
   }
-  return walled;
+  return open;
 }
 
 }  // namespace
@@ -143,15 +144,13 @@ void add_cross_flows(GRIDDATA& grid, const LVDADATA& lvda, FLOWDATA& flow) {
   TurnedRow above(grid.NCOLS), below(grid.NCOLS);
   HalfFaces before(grid.NCOLS), after(grid.NCOLS);
   for (int k = 1; k <= grid.NLAYS; ++k) {
-    const std::vector<char> walled = walled_corners(grid, k);
-    std::vector<char> closed(columns + 1);
+    const std::vector<double> open = open_corners(grid, k);
     fill_row(grid, lvda, k, 0, below);
     for (int r = 0; r <= grid.NROWS; ++r) {
       std::swap(above, below);
       std::swap(before, after);
       fill_row(grid, lvda, k, r + 1, below);
-      std::copy_n(walled.data() + std::size_t(r) * closed.size(), closed.size(), closed.data());
-      solve_corners(above, below, closed, after);
+      solve_corners(above, below, &open[std::size_t(r) * (columns + 1)], after);
       if (r == 0) continue;
       double* right = flow.cross_right.slice(k).slice(r).data();
       double* front = flow.cross_front.slice(k).slice(r).data();
