@@ -61,26 +61,23 @@ void add_storage(const CellRow& cells, const HeldWater& start, const HeldWater& 
                  double per_time) {
   const double *before = start.volume.data(), *held = now.volume.data(), *slope = now.slope.data();
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const bool active = cells.IBOUND[i] > 0;
-    const double released = before[i] - held[i] + slope[i] * cells.head[i];
-    cells.CELLDIAG[i] -= active ? slope[i] * per_time : 0;
-    cells.CELLRHS[i] -= active ? released * per_time : 0;
+    const double share = cells.IBOUND[i] > 0 ? per_time : 0;
+    cells.CELLDIAG[i] -= slope[i] * share;
+    cells.CELLRHS[i] -= (before[i] - held[i] + slope[i] * cells.head[i]) * share;
   }
 }
 
 void correct_flow_from_above(const CellRow& cells, const float* CONDVERT_above) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const double below_top = double(cells.top[i]) - cells.head[i];
-    const bool falls = cells.IBOUND[i] > 0 && below_top > 0;
-    cells.CELLRHS[i] += falls ? double(CONDVERT_above[i]) * below_top : 0;
+    const double below_top = std::max(double(cells.top[i]) - cells.head[i], 0.0);
+    cells.CELLRHS[i] += double(CONDVERT_above[i]) * (cells.IBOUND[i] > 0 ? below_top : 0);
   }
 }
 
 void correct_flow_to_below(const CellRow& cells, const CellRow& next, const float* CONDVERT) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const double below_top = double(next.top[i]) - next.head[i];
-    const bool falls = cells.IBOUND[i] > 0 && below_top > 0;
-    cells.CELLRHS[i] -= falls ? double(CONDVERT[i]) * below_top : 0;
+    const double below_top = std::max(double(next.top[i]) - next.head[i], 0.0);
+    cells.CELLRHS[i] -= double(CONDVERT[i]) * (cells.IBOUND[i] > 0 ? below_top : 0);
   }
 }
 
