@@ -110,16 +110,10 @@ void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_val
   list_line();
   list_line();
   list_line(" ", integer(list.NPLIST, 5), " ", kind.parameters);
-  int row = list.IPARBEG, next_row = row;
-  for (int i = 0; i < list.NPLIST; ++i) {
-    const ListParameter parameter =
-        UPARLSTRP(next_row, list.MXLIST, unit, kind.package, kind.parameter_type);
-    for (int instance = 1; row < next_row; ++instance, row += parameter.entries) {
-      if (parameter.instances > 0)
-        UINSRP(instance, unit, parameter.slot, list.IPRLIST == 1 || kind.file_type == DRT);
-      read_entries(kind, list, row, parameter.entries, kind.factors_label);
-    }
-  }
+  define_list_parameters(
+      list.NPLIST, list.IPARBEG, list.MXLIST, unit, kind.package, kind.parameter_type,
+      list.IPRLIST == 1 || kind.file_type == DRT,
+      [&](int first, int count) { read_entries(kind, list, first, count, kind.factors_label); });
 }
 
 void read_list_file(const ListKind& kind, BoundaryList& list) {

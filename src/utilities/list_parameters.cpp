@@ -45,6 +45,18 @@ ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
   return {parameter.slot, parameter.instances, parameter.size};
 }
 
+void define_list_parameters(int parameters, int first_row, std::ptrdiff_t rows, int input_unit,
+                            std::string_view package, std::string_view type, bool echo_instances,
+                            const std::function<void(int first, int count)>& read_entries) {
+  for (int row = first_row, next_row = row; parameters > 0; --parameters) {
+    const ListParameter parameter = UPARLSTRP(next_row, rows, input_unit, package, type);
+    for (int instance = 1; row < next_row; ++instance, row += parameter.entries) {
+      if (parameter.instances > 0) UINSRP(instance, input_unit, parameter.slot, echo_instances);
+      read_entries(row, parameter.entries);
+    }
+  }
+}
+
 ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::string_view type,
                              std::string_view routine) {
   const PARAMDATA& table = current<PARAMDATA>();

@@ -78,6 +78,12 @@ struct ListParameter {
 ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
                         std::string_view package, std::string_view type);
 
+/// Reads the definitions of a package's parameters, whose entries fill its list from `first_row`
+/// on. The package reads the entries of each one, or of each of its instances, in `read_entries`.
+void define_list_parameters(int parameters, int first_row, std::ptrdiff_t rows, int input_unit,
+                            std::string_view package, std::string_view type, bool echo_instances,
+                            const std::function<void(int first, int count)>& read_entries);
+
 struct ListParameterRows {
   int first, last;
   float value;
