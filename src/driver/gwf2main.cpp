@@ -34,6 +34,7 @@
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
 #include "units/gwf2huf7.hpp"
+#include "streams/gwf2str7.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
@@ -92,6 +93,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(FHB)) GWF2FHB7AR(GRIDNUM);
   if (grid.active(RES)) GWF2RES7AR(GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7AR(GRIDNUM);
+  if (grid.active(STR)) GWF2STR7AR(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
@@ -118,6 +120,7 @@ void start_period(int KPERIOD) {
   if (grid.active(GHB)) GWF2GHB7RP(GRIDNUM);
   if (grid.active(RCH)) GWF2RCH7RPLL(GRIDNUM);
   if (grid.active(RES)) GWF2RES7RP(GRIDNUM);
+  if (grid.active(STR)) GWF2STR7RP(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
@@ -156,6 +159,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(FHB)) GWF2FHB7FORM(GRIDNUM);
   if (grid.active(RES)) GWF2RES7FORM(GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
+  if (grid.active(STR)) GWF2STR7FORM(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
@@ -196,6 +200,10 @@ int share_iteration_limit() {
 /// The worst of the packages that move water of their own.
 Imbalance largest_imbalance() {
   Imbalance largest;
+  const auto compare = [&largest](const Imbalance& other) {
+    if (other.share > largest.share) largest = other;
+  };
+  if (current<GRIDDATA>().active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   return largest;
 }
 
@@ -257,6 +265,7 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(FHB)) GWF2FHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(STR)) GWF2STR7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -317,6 +326,7 @@ void release_all() {
   release<FHBDATA>(GRIDNUM);
   release<RESDATA>(GRIDNUM);
   release<IBSDATA>(GRIDNUM);
+  release<STRDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<DE4DATA>(GRIDNUM);
