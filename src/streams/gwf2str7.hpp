@@ -53,6 +53,11 @@ struct STRDATA {
   StreamNetwork network;
   double largest_change = 0;  ///< of a segment's outflow in the last pass, as a share of it,
   int changed_segment = 0;    ///< and which segment that is
+
+  /// Whether a segment begins with a flow that is given for it, not with that of its tributaries.
+  bool has_given_flow(const StrSegment& segment) const {
+    return reaches[std::size_t(segment.first)].given_flow >= 0;
+  }
 };
 
 void GWF2STR7AR(int GRIDNUM);
