@@ -92,8 +92,8 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(RCH)) GWF2RCH7AR(GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AR(GRIDNUM);
   if (grid.active(RES)) GWF2RES7AR(GRIDNUM);
-  if (grid.active(IBS)) GWF2IBS7AR(GRIDNUM);
   if (grid.active(STR)) GWF2STR7AR(GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7AR(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
@@ -158,8 +158,8 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(RCH)) GWF2RCH7FORM(GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7FORM(GRIDNUM);
   if (grid.active(RES)) GWF2RES7FORM(GRIDNUM);
-  if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(STR)) GWF2STR7FORM(GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
@@ -264,8 +264,8 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(RCH)) GWF2RCH7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(STR)) GWF2STR7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -279,9 +279,9 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   add_up_budget(KSTEP, KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(ZAR2)) GWF2HUF7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7OUTP(KSTEP, KPERIOD, GRIDNUM);
-  if (current<GRIDDATA>().active(ZAR2)) GWF2HUF7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   flush_files();
 }
 
