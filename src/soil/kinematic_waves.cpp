@@ -1,0 +1,131 @@
+#include "soil/kinematic_waves.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+
+namespace {
+
+double flux_at_top(const Profile& profile) { return profile.empty() ? 0 : profile.back().flux; }
+
+double top_of(const Profile& profile, std::size_t i) {
+  return i + 1 < profile.size() ? profile[i + 1].depth : 0;
+}
+
+/// A front passes on what enters it from above and not below. Contents that differ by rounding only
+/// may give it a tiny speed upwards.
+void set_speed(Profile& profile, std::size_t i) {
+  const Wave below = i > 0 ? profile[i - 1] : Wave{};
+  Wave& wave = profile[i];
+  const double step = wave.content - below.content;
+  wave.speed = step == 0 ? 0 : std::max((wave.flux - below.flux) / step, 0.0);
+}
+
+void add_at_top(Profile& profile, double content, double flux) {
+  profile.push_back({0, content, flux, 0});
+  set_speed(profile, profile.size() - 1);
+}
+
+/// Answers a new rate at the top: a rise makes one front, a fall a fan with equal steps of content.
+void follow_rate(Profile& profile, const Soil& soil, const WaveRules& rules, double rate) {
+  const double change = rate - flux_at_top(profile);
+  if (std::fabs(change) <= rules.tolerance) return;
+  const double last = content_of_flux(soil, rate);
+  if (change < 0) {
+    const double first = profile.back().content, step = (first - last) / rules.trailing_waves;
+    for (int i = 1; i < rules.trailing_waves; ++i) {
+      const double content = first - i * step;
+      add_at_top(profile, content, flux_of_content(soil, content));
+    }
+  }
+  add_at_top(profile, last, rate);
+}
+
+/// The first front that the next one above catches within `period`, which becomes the time until
+/// then; the number of fronts if there is none.
+std::size_t next_caught(const Profile& profile, double& period) {
+  std::size_t caught = profile.size();
+  for (std::size_t i = 0; i + 1 < profile.size(); ++i) {
+    const double closing = profile[i + 1].speed - profile[i].speed;
+    const double gap = profile[i].depth - profile[i + 1].depth;
+    if (closing <= 0 || closing * period <= gap) continue;
+    period = std::max(gap / closing, 0.0);
+    caught = i;
+  }
+  return caught;
+}
+
+/// Takes out a front that the next one has caught. Where that leaves the same content on both sides
+/// of the next one, it is none any more.
+void drop_caught(Profile& profile, std::size_t caught) {
+  const auto next = profile.erase(profile.begin() + std::ptrdiff_t(caught));
+  if (next->content == (caught > 0 ? profile[caught - 1].content : 0))
+    profile.erase(next);
+  else
+    set_speed(profile, caught);
+}
+
+}  // namespace
+
+double flux_tolerance(int time_unit, int length_unit) {
+  constexpr double DAYS[] = {1, 1.0 / 86400, 1.0 / 1440, 1.0 / 24, 1, 365};
+  constexpr double METERS[] = {1, 1 / 0.3048, 1, 100};
+  return 1E-7 * DAYS[time_unit] * METERS[length_unit];
+}
+
+double flux_of_content(const Soil& soil, double content) {
+  return soil.conductivity * std::pow(content / soil.capacity, soil.exponent);
+}
+
+double content_of_flux(const Soil& soil, double flux) {
+  return soil.capacity * std::pow(flux / soil.conductivity, 1 / soil.exponent);
+}
+
+void make_steady(Profile& profile, const Soil& soil, double flux, double water_table) {
+  profile.clear();
+  if (flux <= 0 || water_table <= 0) return;
+  add_at_top(profile, content_of_flux(soil, flux), flux);
+  profile.back().depth = water_table;
+}
+
+double move_waves(Profile& profile, const Soil& soil, const WaveRules& rules, double rate,
+                  double period) {
+  follow_rate(profile, soil, rules, rate);
+  const double entered = flux_at_top(profile);
+  while (period > 0) {
+    double time = period;
+    const std::size_t caught = next_caught(profile, time);
+    for (Wave& wave : profile) wave.depth += wave.speed * time;
+    if (caught == profile.size()) break;
+    drop_caught(profile, caught);
+    period -= time;
+  }
+  return entered;
+}
+
+double cut(Profile& profile, double water_table) {
+  const double water = water_below(profile, water_table);
+  std::size_t first = 0;
+  while (first < profile.size() &&
+         (top_of(profile, first) >= water_table || profile[first].content == 0))
+    ++first;
+  profile.erase(profile.begin(), profile.begin() + std::ptrdiff_t(first));
+  if (profile.empty()) return water;
+  profile.front().depth = std::min(profile.front().depth, water_table);
+  set_speed(profile, 0);
+  return water;
+}
+
+double water_above(const Profile& profile, double depth) {
+  double water = 0;
+  for (std::size_t i = profile.size(); i-- > 0 && top_of(profile, i) < depth;)
+    water += profile[i].content * (std::min(profile[i].depth, depth) - top_of(profile, i));
+  return water;
+}
+
+double water_below(const Profile& profile, double depth) {
+  double water = 0;
+  for (std::size_t i = 0; i < profile.size() && profile[i].depth > depth; ++i)
+    water += profile[i].content * (profile[i].depth - std::max(top_of(profile, i), depth));
+  return water;
+}

@@ -1,0 +1,100 @@
+// Water that travels through soil, against the exact solution of its equation.
+
+#include "soil/kinematic_waves.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "support.hpp"
+
+namespace {
+
+struct Rain {
+  double rate, until;
+};
+
+/// The volume that has passed a depth: over all earlier times s, the largest sum of what had
+/// entered by then and depth x g((time - s) / depth), where g is the Legendre transform of
+/// content(flux).
+double exact_recharge(const Soil& soil, const std::vector<Rain>& rain, double depth, double time) {
+  const double n = soil.exponent;
+  double largest = 0, entered = 0, start = 0;
+  for (const Rain& shower : rain) {
+    const double end = std::min(shower.until, time);
+    for (int i = 0; i < 300 && start < end; ++i) {
+      const double s = start + (end - start) * i / 300;
+      const double slowness = n * soil.conductivity * (time - s) / (depth * soil.capacity);
+      const double g = -soil.capacity * std::pow(slowness, -1 / (n - 1)) * (n - 1) / n;
+      largest = std::max(largest, entered + shower.rate * (s - start) + depth * g);
+    }
+    if (start < end) entered += shower.rate * (end - start);
+    start = shower.until;
+  }
+  return largest;
+}
+
+// Storms of up to the conductivity with dry spells between them, above a still and a rising table.
+// More trailing waves come closer.
+TEST(KinematicWaves, DeliverTheExactRecharge) {
+  const struct {
+    const char* name;
+    Soil soil;
+    double depth;
+    int time_unit, length_unit;
+  } cases[] = {{"meters and days", {0.1, 0.2, 3.5}, 4, 4, 2},
+               {"meters and seconds", {0.1 / 86400, 0.2, 3.5}, 4, 1, 2},
+               {"feet and years", {0.1 * 365 / 0.3048, 0.2, 3.5}, 4 / 0.3048, 5, 1},
+               {"centimeters and hours, steep", {10.0 / 24, 0.3, 8}, 400, 3, 3},
+               {"no units, nearly linear", {0.1, 0.2, 1.5}, 4, 0, 0}};
+  for (const auto& c : cases)
+    for (const double rise : {0.0, 0.5})
+      for (const auto& [waves, error] : {std::pair{10, 0.005}, {100, 0.0001}}) {
+        std::mt19937 random(1);
+        const double period = c.depth * c.soil.capacity / c.soil.conductivity / 4;
+        std::vector<Rain> rain;
+        Profile profile;
+        double recharge = 0, entered = 0;
+        for (int i = 1; i <= 40; ++i) {
+          const double strength = i % 3 == 0 ? 0 : double(random() % 100) / 100;
+          rain.push_back({strength * c.soil.conductivity, i * period});
+          const double table = c.depth * (1 - rise * i / 40);
+          move_waves(profile, c.soil, {waves, flux_tolerance(c.time_unit, c.length_unit)},
+                     rain.back().rate, period);
+          recharge += cut(profile, table);
+          entered += rain.back().rate * period;
+          EXPECT_NEAR(recharge, exact_recharge(c.soil, rain, table, i * period), error * entered)
+              << c.name << ", " << waves << " trailing waves, rise " << rise << ", storm " << i;
+        }
+      }
+}
+
+TEST(KinematicWaves, LoseNoWater) {
+  std::mt19937 random(7);
+  const auto number = [&](double from, double to) {
+    return from + (to - from) * double(random()) / double(std::mt19937::max());
+  };
+  for (int column = 0; column < 2000; ++column) {
+    const Soil soil{std::pow(10, number(-9, 4)), number(0.01, 0.5), number(1, 12)};
+    const WaveRules rules{int(random() % 20) + 1,
+                          soil.conductivity * std::pow(10, number(-12, -2))};
+    const double day = number(0.01, 10) / soil.conductivity;
+    Profile profile;
+    if (column % 4 == 0) make_steady(profile, soil, number(0, 1) * soil.conductivity, 10);
+    double entered = water_above(profile, 1E30), recharge = 0;
+    for (int step = 0; step < 50; ++step) {
+      const double rate = random() % 3 == 0 ? 0 : number(0, 1) * soil.conductivity;
+      const double table = random() % 10 == 0 ? 0 : number(0, 20);
+      const double taken = move_waves(profile, soil, rules, rate, day);
+      recharge += cut(profile, table);
+      entered += taken * day;
+      const double stored = water_above(profile, 1E30);
+      ASSERT_NEAR(taken, rate, rules.tolerance);
+      ASSERT_NEAR(entered, recharge + stored, 1E-12 * (1 + entered)) << column << ' ' << step;
+      ASSERT_GE(stored, 0);
+      ASSERT_TRUE(profile.empty() || profile.front().depth <= table);
+    }
+  }
+}
+
+}  // namespace
