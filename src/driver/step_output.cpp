@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "driver/gwf2bas7.hpp"
 #include "utilities/array_printers.hpp"
+#include "utilities/budget_table.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -116,35 +116,9 @@ void reset_drawdown_reference(GRIDDATA& grid, BASDATA& bas) {
 
 // --- The budget table ---
 
-constexpr int VALUE_WIDTH = 17;
-constexpr double LARGEST_PLAIN = 9.99999E+11;
-constexpr double LARGEST_PLAIN_DIFFERENCE = 9.99999E+10;
-
-Field budget_value(double value, double largest_plain = LARGEST_PLAIN) {
-  const double size = std::fabs(value);
-  return size != 0 && (size >= largest_plain || size < 0.1) ? exponent(value, VALUE_WIDTH, 4)
-                                                            : fixed(value, VALUE_WIDTH, 4);
-}
-
-double percent_discrepancy(double in, double out) {
-  return in + out == 0 ? 0 : 100 * (in - out) / ((in + out) / 2);
-}
-
-/// A total of the table: volumes since the start of the run, and rates of the step.
-struct Total {
-  double volume = 0, rate = 0;
-};
-
-void list_total(const char* label, int margin, int between, const Total& total,
-                double largest_plain = LARGEST_PLAIN) {
-  list_line();
-  list_line(blanks(std::size_t(margin)), label, budget_value(total.volume, largest_plain),
-            blanks(std::size_t(between)), label, budget_value(total.rate, largest_plain));
-}
-
 /// Lists what all terms bring in or take out, and returns the sum.
-Total list_terms(const BASDATA& bas, double BudgetTerm::*volume, float BudgetTerm::*rate) {
-  Total total;
+BudgetTotal list_terms(const BASDATA& bas, double BudgetTerm::*volume, float BudgetTerm::*rate) {
+  BudgetTotal total;
   for (int entry = 1; entry < bas.IBUDENTRY; ++entry) {
     const BudgetTerm& term = bas.BUDGET[std::size_t(entry - 1)];
     list_line("    ", term.name, " =", budget_value(term.*volume), "      ", term.name, " =",
@@ -169,19 +143,14 @@ void SGWF2BAS7BUDPRINT(const BASDATA& bas, int KSTEP, int KPERIOD) {
   list_line();
   list_line(blanks(11), "IN:", blanks(38), "IN:");
   list_line(blanks(11), "---", blanks(38), "---");
-  const Total in = list_terms(bas, &BudgetTerm::volume_in, &BudgetTerm::rate_in);
+  const BudgetTotal in = list_terms(bas, &BudgetTerm::volume_in, &BudgetTerm::rate_in);
   list_total("TOTAL IN =", 12, 14, in);
   list_line();
   list_line(blanks(10), "OUT:", blanks(37), "OUT:");
   list_line(blanks(10), "----", blanks(37), "----");
-  const Total out = list_terms(bas, &BudgetTerm::volume_out, &BudgetTerm::rate_out);
+  const BudgetTotal out = list_terms(bas, &BudgetTerm::volume_out, &BudgetTerm::rate_out);
   list_total("TOTAL OUT =", 11, 13, out);
-  list_total("IN - OUT =", 12, 14, {in.volume - out.volume, in.rate - out.rate},
-             LARGEST_PLAIN_DIFFERENCE);
-  list_line();
-  list_line(" PERCENT DISCREPANCY =", fixed(percent_discrepancy(in.volume, out.volume), 15, 2),
-            "     PERCENT DISCREPANCY =", fixed(percent_discrepancy(in.rate, out.rate), 15, 2));
-  for (int i = 0; i < 3; ++i) list_line();
+  list_discrepancy(in, out);
 }
 
 void SGWF2BAS7TIMESUM(const BASDATA& bas, int KSTEP, int KPERIOD, int ITIMEUNIT) {
