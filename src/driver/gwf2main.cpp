@@ -30,6 +30,7 @@
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "solvers/solver_result.hpp"
+#include "streams/gwf2sfr7.hpp"
 #include "subsidence/gwf2ibs7.hpp"
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
@@ -96,6 +97,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(IBS)) GWF2IBS7AR(GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7AR(GRIDNUM);
@@ -124,6 +126,7 @@ void start_period(int KPERIOD) {
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
 }
 
@@ -162,6 +165,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7FORM(KITERNO, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7FORM(KPERIOD, GRIDNUM);
@@ -204,6 +208,7 @@ Imbalance largest_imbalance() {
     if (other.share > largest.share) largest = other;
   };
   if (current<GRIDDATA>().active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
+  if (current<GRIDDATA>().active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   return largest;
 }
 
@@ -268,6 +273,7 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, {}, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -328,6 +334,7 @@ void release_all() {
   release<IBSDATA>(GRIDNUM);
   release<STRDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
+  release<SFRDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<DE4DATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);

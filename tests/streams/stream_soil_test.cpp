@@ -1,0 +1,88 @@
+#include <cmath>
+#include <sstream>
+
+#include "support.hpp"
+
+namespace {
+
+/// The rates or volumes of one term in all tables about the soil beneath the streams.
+std::vector<double> soil_budget(const std::string& listing, const std::string& term, bool rates) {
+  std::vector<double> values;
+  std::istringstream lines(listing);
+  for (std::string line; std::getline(lines, line);) {
+    const std::size_t first = line.find(term + " ="), second = line.find(term + " =", first + 1);
+    if (second == std::string::npos) continue;
+    values.push_back(
+        std::strtod(line.c_str() + (rates ? second : first) + term.size() + 2, nullptr));
+  }
+  return values;
+}
+
+/// A reach of 100 x 5 whose bed ends at 19, over a water table at 9 and soil of capacity 0.2 (its
+/// content when saturated is 0.3, the specific yield 0.2).
+class PerchedReach : public Model {
+ public:
+  PerchedReach(const std::string& periods, const std::string& segments) : Model(grid(periods)) {
+    package("LPF",
+            "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 10\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.2\n");
+    package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+    package("SFR",
+            "-1 1 0 0 86400 0 -1 0 3 10 1 1 0\n1 1 1 1 1 100 20 0.001 1 0.02 0.3 0.1 3.5 0.5\n" +
+                segments);
+  }
+
+ private:
+  static ModelGrid grid(const std::string& periods) {
+    ModelGrid grid;
+    grid.columns = 2;
+    grid.delr = grid.delc = 100;
+    grid.top = 30;
+    grid.bottoms = {0};
+    grid.heads = "CONSTANT 9";
+    grid.ibound = {"INTERNAL 1 (FREE) 0\n1 -1"};
+    std::istringstream lines(periods);
+    grid.periods.clear();
+    for (std::string line; std::getline(lines, line);) grid.periods.push_back(line);
+    return grid;
+  }
+};
+
+TEST(SoilBeneathStreams, AWettingFrontArrivesWhenTheSoilAboveIsWet) {
+  // A flux wets the soil to a content of 0.2 (flux / 0.5)^(1 / 3.5) above the residual one, and the
+  // front needs 10 x content / flux to sink 10. Then the rising table takes up a little more.
+  PerchedReach model("1 1 1 SS\n60 60 1 TR\n",
+                     "1 1 0\n1 1 0 0 0 0 0 0 0.03\n5\n5\n1 1 0\n1 1 0 0 9000 0 0 0 0.03\n");
+  model.run_well();
+  const std::vector<double> recharge = soil_budget(model.listing(), "RECHARGE TO GW", true);
+  const std::vector<double> loss = soil_budget(model.listing(), "STREAM LOSS", true);
+  ASSERT_EQ(recharge.size(), 61U);
+  const double flux = loss[60] / 500, content = 0.2 * std::pow(flux / 0.5, 1 / 3.5);
+  const double arrival = 10 * content / flux;
+  for (int step = 1; step <= 60; ++step) {
+    if (std::fabs(step - arrival) < 1) continue;
+    const double expected = step < arrival ? 0 : loss[60];
+    EXPECT_NEAR(recharge[std::size_t(step)], expected, 0.03 * expected) << step;
+  }
+  EXPECT_NEAR(model.budget("STREAM LEAKAGE").in, recharge[60], 1E-3);
+}
+
+TEST(SoilBeneathStreams, KeepsItsBalanceWhileStreamAndWaterTableChange) {
+  // Steady seepage, a dry stream, a flood, and a well that draws the water table down and up again.
+  PerchedReach model("1 1 1 SS\n30 10 1 TR\n30 10 1.1 TR\n30 10 1 TR\n",
+                     "1 1 0\n1 1 0 0 500 0 0 0 0.03\n5\n5\n1 1 0\n1 1 0 0 0 0 0 0 0.03\n"
+                     "1 1 0\n1 1 0 0 9000 0 0 0 0.03\n1 1 0\n1 1 0 0 5 0 0 0 0.03\n");
+  model.package("WEL", "1 0\n0\n1\n1 1 1 -400\n-1\n1\n1 1 1 900\n");
+  model.run_well();
+  const std::string listing = model.listing();
+  const std::vector<double> loss = soil_budget(listing, "STREAM LOSS", false);
+  const std::vector<double> storage = soil_budget(listing, "CHANGE IN STORAGE", false);
+  const std::vector<double> recharge = soil_budget(listing, "RECHARGE TO GW", false);
+  ASSERT_EQ(loss.size(), 31U);
+  for (std::size_t i = 0; i < loss.size(); ++i)
+    EXPECT_NEAR(loss[i], storage[i] + recharge[i], 1E-3) << i;
+  EXPECT_LT(storage[10], -50);          // the soil drains beneath the dry stream
+  EXPECT_GT(storage[20], storage[10]);  // and fills again
+  EXPECT_LT(std::fabs(model.discrepancy()), 0.01);
+}
+
+}  // namespace
