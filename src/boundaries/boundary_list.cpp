@@ -55,6 +55,7 @@ void UPARLSTSUB(const ListKind& kind, BoundaryList& list) {
 
 void number_cells(BoundaryList& list) {
   const GRIDDATA& grid = current<GRIDDATA>();
+  list.by_cell.clear();
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const float* const entry = &list.entries(1, l);
     list.cells(l) = grid.cell_number({int(entry[0]), int(entry[1]), int(entry[2])});
@@ -149,9 +150,23 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   list_line(" ", integer(list.NACTIVE, 6), " ", list.NACTIVE == 1 ? kind.count_of_one : kind.count);
 }
 
+int next_entry(BoundaryList& list, int cell, int behind) {
+  auto& by_cell = list.by_cell;
+  if (by_cell.empty()) {
+    for (int l = 1; l <= list.NACTIVE; ++l) by_cell.emplace_back(list.cells(l), l);
+    std::sort(by_cell.begin(), by_cell.end());
+  }
+  // The entries of a cell lie between {cell, 0} and {cell + 1, 0}.
+  for (const int before : {behind, 0}) {
+    const auto next = std::upper_bound(by_cell.begin(), by_cell.end(), std::pair(cell, before));
+    if (next != by_cell.end() && next->first == cell) return next->second;
+  }
+  return 0;
+}
+
 void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, int cell, double flow,
                      const char* layer) {
-  if (!report.listed()) return;
+  if (!report.listed() || current<GRIDDATA>().IBOUND.flat()(cell) <= 0) return;
   const Cell place = current<GRIDDATA>().cell_at(cell);
   report.list_flow(kind.entry, integer(entry, 6), layer, integer(place.layer, 3), "   ROW ",
                    integer(place.row, 5), "   COL ", integer(place.column, 5), kind.rate,

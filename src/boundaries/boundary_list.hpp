@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "utilities/array.hpp"
@@ -56,6 +57,7 @@ struct BoundaryList {
   std::vector<std::string> AUXNAMES;
   Array2<float> entries;  ///< (value, entry): layer, row, column, own values, auxiliary values
   Array1<int> cells;      ///< cell number of each active entry
+  std::vector<std::pair<int, int>> by_cell;  ///< cells with their entries, in order; see next_entry
 
   /// The package's own values of an entry; auxiliary values end the entry.
   const float* values(int entry) const { return &entries(4, entry); }
@@ -81,6 +83,10 @@ bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line)
 /// those that the kind tells.
 void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
 
+/// The active entry of a cell that comes next behind this one, going round at the end of the list;
+/// 0 when the cell has none.
+int next_entry(BoundaryList& list, int cell, int behind);
+
 // --- Flow ---
 
 /// What an entry adds to its cell's equation.
@@ -97,30 +103,36 @@ void formulate_list(const BoundaryList& list) {
   }
 }
 
-/// Prints the flow of an entry, when it is due in the listing.
+/// Prints the flow of an entry, when it is due in the listing and the cell's head varies.
 void list_entry_flow(FlowReport& report, const ListKind& kind, int entry, int cell, double flow,
                      const char* layer = "   LAYER ");
 
-template <TermOfEntry term_of>
-void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int KPERIOD) {
+/// Calls action(entry, cell, flow) for each active entry. The flow is 0 unless the cell has a
+/// variable head.
+template <TermOfEntry term_of, class Action>
+void for_each_flow(const BoundaryList& list, Action action) {
   const GRIDDATA& grid = current<GRIDDATA>();
   const View1<const int> IBOUND = grid.IBOUND.flat();
   const View1<const double> HNEW = grid.HNEW.flat();
-  FlowReport report(kind.term, list.ICBUNIT, KSTEP, KPERIOD);
-  report.begin_list(list.NACTIVE, list.AUXNAMES);
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l);
-    double flow = 0;
-    if (IBOUND(cell) > 0) {
-      flow = term_of(list.values(l), HNEW(cell)).flow(HNEW(cell));
-      list_entry_flow(report, kind, l, cell, flow);
-      if (kind.only_takes_water)
-        report.add_outflow(cell, flow);
-      else
-        report.add(cell, flow);
-    }
-    report.add_entry(cell, flow, list.auxiliary_values(l));
+    const double head = HNEW(cell);
+    action(l, cell, IBOUND(cell) > 0 ? term_of(list.values(l), head).flow(head) : 0);
   }
+}
+
+template <TermOfEntry term_of>
+void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int KPERIOD) {
+  FlowReport report(kind.term, list.ICBUNIT, KSTEP, KPERIOD);
+  report.begin_list(list.NACTIVE, list.AUXNAMES);
+  for_each_flow<term_of>(list, [&](int entry, int cell, double flow) {
+    list_entry_flow(report, kind, entry, cell, flow);
+    if (kind.only_takes_water)
+      report.add_outflow(cell, flow);
+    else
+      report.add(cell, flow);
+    report.add_entry(cell, flow, list.auxiliary_values(entry));
+  });
   if (list.NACTIVE > 0) report.save_array();
   report.book();
 }

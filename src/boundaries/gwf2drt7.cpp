@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "boundaries/gwf2drn7.hpp"
 #include "utilities/package_records.hpp"
 
 namespace {
@@ -18,10 +17,6 @@ bool take_return_flow(DRTDATA& drt, InputLine& line) {
 
 /// The values about an entry's recipient: layer, row, column and proportion.
 float* recipient_of(BoundaryList& list, int entry) { return &list.entries(6, entry); }
-/// What it gets of the flow from the drain.
-double returned_flow(const BoundaryList& list, int entry, double drain_flow) {
-  return double(list.entries(9, entry)) * (0 - drain_flow);
-}
 
 void check_recipient(const float* recipient, int entry) {
   const GRIDDATA& grid = current<GRIDDATA>();
@@ -131,27 +126,19 @@ void GWF2DRT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const DRTDATA& drt = select<DRTDATA>(GRIDNUM);
   const BoundaryList& list = drt.DRTLIST;
-  const View1<const int> IBOUND = grid.IBOUND.flat();
   FlowReport report(RETURN_DRAINS.term, list.ICBUNIT, KSTEP, KPERIOD);
   report.begin_list(list.NACTIVE + drt.NRETURN, list.AUXNAMES);
-  for (int l = 1; l <= list.NACTIVE; ++l) {
-    const int cell = list.cells(l), recipient = drt.recipients(l);
-    double flow = 0;
-    double returned = 0;
-    if (IBOUND(cell) > 0) {
-      const double head = grid.HNEW.flat()(cell);
-      flow = drain_term(list.values(l), head).flow(head);
-      list_entry_flow(report, RETURN_DRAINS, l, cell, flow);
-      report.add_outflow(cell, flow);
-      if (recipient != 0 && IBOUND(recipient) > 0) {
-        returned = returned_flow(list, l, flow);
-        list_entry_flow(report, RETURN_DRAINS, l, recipient, returned, " RETURN:  LAYER ");
+  for_each_return_drain(
+      grid, drt, [&](int l, int cell, double flow, int recipient, double returned) {
+        list_entry_flow(report, RETURN_DRAINS, l, cell, flow);
+        report.add_outflow(cell, flow);
+        report.add_entry(cell, flow, list.auxiliary_values(l));
+        if (recipient == 0) return;
+        if (grid.IBOUND.flat()(cell) > 0)
+          list_entry_flow(report, RETURN_DRAINS, l, recipient, returned, " RETURN:  LAYER ");
         report.add(recipient, returned);
-      }
-    }
-    report.add_entry(cell, flow, list.auxiliary_values(l));
-    if (recipient != 0) report.add_entry(recipient, returned, list.auxiliary_values(l));
-  }
+        report.add_entry(recipient, returned, list.auxiliary_values(l));
+      });
   if (list.NACTIVE > 0) report.save_array();
   report.book();
 }

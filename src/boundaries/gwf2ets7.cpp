@@ -62,6 +62,8 @@ Intersection end_of_segment(const ETSDATA& ets, int segment, int column) {
   return {double(ets.PXDP.data()[place]), double(ets.PETM.data()[place])};
 }
 
+}  // namespace
+
 BoundaryTerm term_of_column(const ETSDATA& ets, int column, double head) {
   const int i = column - 1;
   const double rate = double(ets.ETSR.data()[i]), surface = double(ets.ETSS.data()[i]),
@@ -80,8 +82,6 @@ BoundaryTerm term_of_column(const ETSDATA& ets, int column, double head) {
   const double head_at_top = surface - top.depth * extinction;
   return {slope, slope * head_at_top - top.rate * rate};
 }
-
-}  // namespace
 
 void GWF2ETS7ALP(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);

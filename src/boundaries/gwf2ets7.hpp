@@ -3,6 +3,7 @@
 #pragma once
 
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 
 struct ETSDATA {
   int ETSOPT = 0;  ///< which cell loses the water: the top layer's or a given one, see ArealOption
@@ -17,6 +18,9 @@ struct ETSDATA {
   Array3<float> PXDP;   ///< where each line but the last ends, as a part of ETSX
   Array3<float> PETM;   ///< the rate there, as a part of ETSR
 };
+
+/// What a column, counted from 1, loses at this head of its cell.
+BoundaryTerm term_of_column(const ETSDATA& ets, int column, double head);
 
 void GWF2ETS7ALP(int GRIDNUM);
 void GWF2ETS7RPSS(int GRIDNUM);

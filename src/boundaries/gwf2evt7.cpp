@@ -23,13 +23,13 @@ void choose_cells(const GRIDDATA& grid, EVTDATA& evt) {
   if (evt.NEVTOP == highest_active) find_highest_cells(grid, evt.IEVT, true);
 }
 
+}  // namespace
+
 BoundaryTerm term_of_column(const EVTDATA& evt, int column, double head) {
   const int i = column - 1;
   return evapotranspiration(double(evt.EVTR.data()[i]), double(evt.SURF.data()[i]),
                             double(evt.EXDP.data()[i]), head);
 }
-
-}  // namespace
 
 void GWF2EVT7AR(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);

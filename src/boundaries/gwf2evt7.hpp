@@ -2,6 +2,7 @@
 #pragma once
 
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 
 struct EVTDATA {
   int NEVTOP = 0;  ///< which cell loses the water: see ArealOption
@@ -13,6 +14,9 @@ struct EVTDATA {
   Array2<float> SURF;
   Array2<int> IEVT;  ///< the layer that loses it
 };
+
+/// What a column, counted from 1, loses at this head of its cell.
+BoundaryTerm term_of_column(const EVTDATA& evt, int column, double head);
 
 void GWF2EVT7AR(int GRIDNUM);
 void GWF2EVT7RPSS(int GRIDNUM);

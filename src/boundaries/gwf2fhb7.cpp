@@ -316,12 +316,9 @@ void GWF2FHB7AD(int GRIDNUM) {
 
 void GWF2FHB7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const TimedCells& flows = select<FHBDATA>(GRIDNUM).flows;
-  const View1<int> IBOUND = grid.IBOUND.flat();
-  for (int i = 1; i <= flows.cells.size(); ++i) {
-    const int cell = flows.cells(i).number;
-    if (IBOUND(cell) > 0) add_term(grid, cell, {0, double(flows.values(i, 1))});
-  }
+  for_each_specified_flow(grid, select<FHBDATA>(GRIDNUM), [&grid](int, int cell, double flow) {
+    add_term(grid, cell, {0, flow});
+  });
 }
 
 void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
@@ -331,19 +328,15 @@ void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const char* const term = " SPECIFIED FLOWS";
   FlowReport report(term, fhb.FHBCBUNIT, KSTEP, KPERIOD);
   report.begin_plain_list(int(flows.cells.size()));
-  for (int i = 1; i <= flows.cells.size(); ++i) {
-    const auto& [cell, IAUX, number] = flows.cells(i);
-    const bool active = grid.IBOUND.flat()(number) > 0;
-    const double flow = active ? double(flows.values(i, 1)) : 0.0;
+  for_each_specified_flow(grid, fhb, [&](int i, int number, double flow) {
     report.add_entry(number, flow);
-    if (!active) continue;
     report.add(number, flow);
-    if (report.listed())
-      list_line("0", term, "   PERIOD", integer(KPERIOD, 3), "   STEP", integer(KSTEP, 3),
-                " SEQ NO", integer(i, 4), "   LAYER", integer(cell.layer, 3), "   ROW ",
-                integer(cell.row, 4), "   COL", integer(cell.column, 4), "   RATE",
-                general_unscaled(flow, 15, 7));
-  }
+    if (!report.listed() || grid.IBOUND.flat()(number) <= 0) return;
+    const Cell& cell = flows.cells(i).cell;
+    list_line("0", term, "   PERIOD", integer(KPERIOD, 3), "   STEP", integer(KSTEP, 3), " SEQ NO",
+              integer(i, 4), "   LAYER", integer(cell.layer, 3), "   ROW ", integer(cell.row, 4),
+              "   COL", integer(cell.column, 4), "   RATE", general_unscaled(flow, 15, 7));
+  });
   if (flows.cells.size() > 0) report.save_array();
   report.book();
 }

@@ -31,6 +31,16 @@ struct FHBDATA {
   TimedCells flows, heads;
 };
 
+/// Calls action(entry, cell, flow) for each cell with a specified flow. The flow is 0 unless the
+/// cell has a variable head.
+template <class Action>
+void for_each_specified_flow(const GRIDDATA& grid, const FHBDATA& fhb, Action action) {
+  for (int i = 1; i <= fhb.flows.cells.size(); ++i) {
+    const int cell = fhb.flows.cells(i).number;
+    action(i, cell, grid.IBOUND.flat()(cell) > 0 ? double(fhb.flows.values(i, 1)) : 0);
+  }
+}
+
 /// Switches the package off when it lists no cells.
 void GWF2FHB7AR(int GRIDNUM);
 void GWF2FHB7AD(int GRIDNUM);

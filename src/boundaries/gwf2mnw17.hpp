@@ -90,6 +90,11 @@ struct MNWDATA {
   }
 };
 
+/// What a node gives to its cell, if the cell has a variable head.
+inline double node_flow(const GRIDDATA& grid, const WellNode& node) {
+  return grid.IBOUND.flat()(node.cell) > 0 ? node.rate : 0;
+}
+
 void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM);
 /// Reads the wells of a stress period.
 void GWF2MNW17RP(int KPERIOD, int GRIDNUM);

@@ -253,9 +253,9 @@ void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   FlowReport report("             MNW", mnw.IMNWCB, KSTEP, KPERIOD);
   report.begin_list(mnw.NMNWNODE, {});
   for (const WellNode& node : mnw.nodes()) {
-    const bool active = grid.IBOUND.flat()(node.cell) > 0;
-    if (active) report.add(node.cell, node.rate);
-    report.add_entry(node.cell, active ? node.rate : 0);
+    const double flow = node_flow(grid, node);
+    report.add(node.cell, flow);
+    report.add_entry(node.cell, flow);
   }
   report.save_array();
   report.book();
@@ -284,8 +284,7 @@ void GWF2MNW17END(int GRIDNUM) {
   std::set<std::string> names;
   for (const auto& [site, lines] : mnw.series) {
     const std::string name = mnw.MNWPREFIX + "." + safe_name(site, mnw, names) + ".txt";
-    const std::string why = open_file(OPENCLOSE_UNIT, name, {FileForm::text, FileStatus::replace});
-    if (!why.empty()) stop_run("CANNOT OPEN FILE \"", name, "\": ", why);
+    open_output(OPENCLOSE_UNIT, name);
     put_line(OPENCLOSE_UNIT, lines);
     close_file(OPENCLOSE_UNIT);
   }

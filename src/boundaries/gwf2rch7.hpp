@@ -2,6 +2,7 @@
 #pragma once
 
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 
 struct RCHDATA {
   int NRCHOP = 0;  ///< which cell receives the water: see ArealOption
@@ -11,6 +12,11 @@ struct RCHDATA {
   Array2<float> RECH;  ///< volume in a unit of time
   Array2<int> IRCH;    ///< the layer that receives it
 };
+
+/// What a column, counted from 1, receives at any head.
+inline BoundaryTerm term_of_column(const RCHDATA& rch, int column, double) {
+  return {0, double(rch.RECH.data()[column - 1])};
+}
 
 void GWF2RCH7AR(int GRIDNUM);
 void GWF2RCH7RPLL(int GRIDNUM);

@@ -5,9 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "boundaries/areal.hpp"
 #include "utilities/array_readers.hpp"
-#include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -156,20 +154,6 @@ void print_conditions(const GRIDDATA& grid, const RESDATA& res, int KSTEP, int K
     list_line("   ", integer(r, 5), "   ", exponent_unscaled(double(res.RESSTAGE(r)), 12, 5),
               exponent_unscaled(filling.area, 12, 5), exponent_unscaled(filling.volume, 12, 5));
   }
-}
-
-/// Calls action(cell, term) for each cell that a reservoir floods.
-template <class Action>
-void for_each_flooded_cell(const GRIDDATA& grid, RESDATA& res, Action action) {
-  if (res.RESOPT == highest_active) find_highest_cells(grid, res.RESLAY, false);
-  for_each_active_column(grid, res.RESLAY, [&](int column, int cell) {
-    const int i = column - 1, reservoir = res.RESLOC.data()[i];
-    if (reservoir < 1 || reservoir > res.NRESV) return;
-    const float stage = res.RESSTAGE(reservoir);
-    if (res.RESLAND.data()[i] < stage)
-      action(cell, bed_leakage(double(res.RESBEDK.data()[i]), double(stage),
-                               double(res.RESBEDTHK.data()[i]), grid.HNEW.flat()(cell)));
-  });
 }
 
 }  // namespace

@@ -2,7 +2,9 @@
 // one cell of each column that it floods.
 #pragma once
 
+#include "boundaries/areal.hpp"
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 
 struct RESDATA {
   int NRESV = 0;  ///< number of reservoirs
@@ -18,6 +20,20 @@ struct RESDATA {
   Array1<float> RESSTAGE;   ///< at the end of the time step
   Array2<float> RESPERSTG;  ///< at the start and the end of the stress period
 };
+
+/// Calls action(cell, term) for each cell that a reservoir floods.
+template <class Action>
+void for_each_flooded_cell(const GRIDDATA& grid, RESDATA& res, Action action) {
+  if (res.RESOPT == highest_active) find_highest_cells(grid, res.RESLAY, false);
+  for_each_active_column(grid, res.RESLAY, [&](int column, int cell) {
+    const int i = column - 1, reservoir = res.RESLOC.data()[i];
+    if (reservoir < 1 || reservoir > res.NRESV) return;
+    const float stage = res.RESSTAGE(reservoir);
+    if (res.RESLAND.data()[i] < stage)
+      action(cell, bed_leakage(double(res.RESBEDK.data()[i]), double(stage),
+                               double(res.RESBEDTHK.data()[i]), grid.HNEW.flat()(cell)));
+  });
+}
 
 void GWF2RES7AR(int GRIDNUM);
 void GWF2RES7RP(int GRIDNUM);

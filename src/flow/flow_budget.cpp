@@ -40,16 +40,12 @@ void list_flow(const FLOWDATA& flow, const Cell& cell, double rate) {
 void report_storage(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  const double DELT = double(select<BASDATA>(GRIDNUM).DELT);
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   FlowReport report("         STORAGE", transient ? flow.budget_unit : 0, KSTEP, KPERIOD,
                     CompactForm::cells);
-  for (const FlowLayer& layer : flow.layers)
-    for (int r = 1; transient && r <= grid.NROWS; ++r)
-      for (int c = 1; c <= grid.NCOLS; ++c)
-        if (grid.IBOUND(c, r, layer.number) > 0)
-          report.add(grid.cell_number({layer.number, r, c}),
-                     storage_flow(grid, layer, {layer.number, r, c}, 1 / DELT));
+  if (transient)
+    for_each_storage_flow(grid, flow, select<BASDATA>(GRIDNUM).DELT,
+                          [&report](int cell, double rate) { report.add(cell, rate); });
   report.save_array();
   report.book();
 }

@@ -230,17 +230,6 @@ void GWF2BCF7AR(int GRIDNUM) {
 
 namespace {
 
-/// Returns whether an active cell holds no water. The double heads keep the digits of a thin film.
-bool form_thickness(const GRIDDATA& grid, const FlowLayer& layer, View2<float> thickness) {
-  const int k = layer.number;
-  const double* head = grid.HNEW.slice(k).data();
-  const float* top = grid.top(k).data();
-  const auto water_table = [=](auto i) { return head[i]; };
-  if (layer.open_top) return fill_thickness(grid, k, water_table, thickness);
-  const auto below_top = [=](auto i) { return std::min(head[i], double(top[i])); };
-  return fill_thickness(grid, k, below_top, thickness);
-}
-
 /// Wets and dries the cells one after another, so that a cell that has just run dry wets no
 /// neighbour.
 void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
@@ -279,7 +268,7 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     if (!layer.rebuilt) continue;
     const int k = layer.number;
     CellConversions conversions(grid, flow, layer, {KITERNO, KSTEP, KPERIOD});
-    const bool some_run_dry = form_thickness(grid, layer, thickness);
+    const bool some_run_dry = fill_saturated_thickness(grid, layer, thickness);
     if (some_run_dry || conversions.wetting_is_due())
       convert_cells(grid, bcf, layer, thickness, conversions);
     conversions.finish();

@@ -47,17 +47,6 @@ void fill_held_water(const GRIDDATA& grid, const FlowLayer& layer, const Cell& f
   }
 }
 
-double storage_flow(const GRIDDATA& grid, const FlowLayer& layer, const Cell& cell,
-                    double per_time) {
-  const auto held = [&](double level) {
-    double volume, slope;
-    fill_held_water(grid, layer, cell, 1, &level, &volume, &slope);
-    return volume;
-  };
-  const auto [k, r, c] = cell;
-  return (held(grid.HPREV(c, r, k)) - held(grid.HNEW(c, r, k))) * per_time;
-}
-
 float specific_yield(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
   const bool drains = layer.open_top || !layer.storage_below_top.empty() || layer.bodies != nullptr;
   if (layer.storage.empty() || !drains) return 0;

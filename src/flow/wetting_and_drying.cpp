@@ -13,6 +13,17 @@ constexpr int CHANGES_ON_A_LINE = 5;
 
 }  // namespace
 
+bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer,
+                              View2<float> thickness) {
+  const int k = layer.number;
+  const double* head = grid.HNEW.slice(k).data();
+  const float* top = grid.top(k).data();
+  const auto water_table = [=](auto i) { return head[i]; };
+  if (layer.open_top) return fill_thickness(grid, k, water_table, thickness);
+  const auto below_top = [=](auto i) { return std::min(head[i], double(top[i])); };
+  return fill_thickness(grid, k, below_top, thickness);
+}
+
 bool CellConversions::wetting_is_due() const {
   return !layer_.WETDRY.empty() && now_.KITERNO % flow_.IWETINTVL == 0;
 }

@@ -30,6 +30,9 @@ bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<floa
   return without_water != 0;
 }
 
+/// The same for a layer whose transmissivity follows the head.
+bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, View2<float> thickness);
+
 /// Changes cells of one layer in one outer iteration, and lists what it changes.
 class CellConversions {
  public:

@@ -65,6 +65,11 @@ File& door(int unit, FileForm form, bool for_writing) {
   return file;
 }
 
+void open_or_stop(int unit, const std::string& name, FileSettings settings) {
+  const std::string why = open_file(unit, name, settings);
+  if (!why.empty()) stop_run("CANNOT OPEN FILE \"", name, "\": ", why);
+}
+
 [[noreturn]] void write_failed(const std::string& name) {
   const std::string reason = "cannot write to " + name + ": " + std::strerror(errno);
   if (listing_unit != CONSOLE && open_files.at(listing_unit)->name() != name)
@@ -201,8 +206,10 @@ std::string open_file(int unit, const std::string& name, FileSettings settings) 
 }
 
 void open_input(int unit, const std::string& name, FileForm form) {
-  const std::string why = open_file(unit, name, {form, FileStatus::old, FileAction::read});
-  if (!why.empty()) stop_run("CANNOT OPEN FILE \"", name, "\": ", why);
+  open_or_stop(unit, name, {form, FileStatus::old, FileAction::read});
+}
+void open_output(int unit, const std::string& name, FileForm form) {
+  open_or_stop(unit, name, {form, FileStatus::replace});
 }
 
 bool is_open(int unit) { return open_files.count(unit) != 0; }

@@ -80,6 +80,8 @@ bool same_file(const std::string& a, const std::string& b);
 std::string open_file(int unit, const std::string& name, FileSettings settings);
 /// The same for a file named in a package's input: stops when it cannot be opened for reading.
 void open_input(int unit, const std::string& name, FileForm form = FileForm::text);
+/// Begins a file that the run itself names, replacing an old one; stops when that is not possible.
+void open_output(int unit, const std::string& name, FileForm form = FileForm::text);
 bool is_open(int unit);
 /// The name of the unit's file, for messages.
 std::string file_name(int unit);

@@ -134,10 +134,15 @@ std::string AquiferBlock::block_centered() {
   return file.str();
 }
 
-void AquiferBlock::expect_balance(const Packages& packages) const {
+Model AquiferBlock::model(const Packages& packages) {
   Model model(grid());
   for (const auto& [type, file] : packages) model.package(type, file);
   model.package("PCG", "200 100 1\n1E-6 1E-4 0.99 2 0 0 1\n");
+  return model;
+}
+
+void AquiferBlock::expect_balance(const Packages& packages) const {
+  Model model = AquiferBlock::model(packages);
   model.run_well();
   const std::vector<SavedRecord> layers = model.saved_heads();
   ASSERT_EQ(layers.size(), STEP_LENGTHS.size() * LAYERS);

@@ -33,6 +33,8 @@ class AquiferBlock {
   virtual ~AquiferBlock() = default;
 
   using Packages = std::vector<std::pair<std::string, std::string>>;  ///< file types and files
+  /// The block with these packages and a solver.
+  static Model model(const Packages& packages);
   /// Runs the block with these packages, and compares what enters and leaves each cell in each time
   /// step: by the flows computed here, and by those that the program saved.
   void expect_balance(const Packages& packages) const;
