@@ -17,8 +17,8 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {SFR, "SFR", true},    {STR, "STR", true},    {LAK, "LAK", false},    {GAGE, "GAGE", false},
     {UZF, "UZF", false},    {ZOR, "ZOR", false},
     {IBS, "IBS", true},    {SUB, "SUB", true},    {SWT, "SWT", true},
-    {HOB, "HOB", false},    {HYD, "HYD", false},    {LMT6, "LMT6", false},  {DROB, "DROB", false},
-    {RVOB, "RVOB", false},  {GBOB, "GBOB", false},  {CHOB, "CHOB", false},
+    {HOB, "HOB", true},    {HYD, "HYD", true},    {LMT6, "LMT6", false},  {DROB, "DROB", true},
+    {RVOB, "RVOB", true},  {GBOB, "GBOB", true},  {CHOB, "CHOB", true},
 }};
 // clang-format on
 

@@ -74,13 +74,6 @@ void read_basic_file(GRIDDATA& grid, BASDATA& bas) {
   start_heads(grid, bas.HNOFLO);
 }
 
-/// The first of NSTEPS lengths that grow by the multiplier and add up to the period.
-float first_step_length(float length, int steps, float multiplier) {
-  const double ratio = double(multiplier);
-  if (multiplier == 1) return length / float(steps);
-  return float(double(length) * (1 - ratio) / (1 - std::pow(ratio, steps)));
-}
-
 }  // namespace
 
 void GWF2BAS7AR(int NAMEUNIT, int GRIDNUM) {
@@ -114,7 +107,7 @@ void GWF2BAS7PRD(int KPERIOD, int GRIDNUM) {
   list_line();
   list_line(blanks(31), "MULTIPLIER FOR DELT =", fixed(multiplier, 10, 3));
 
-  bas.DELT = first_step_length(length, steps, multiplier);
+  bas.DELT = float(first_step_length(grid, KPERIOD));
   bas.PERTIME = 0;
   list_line();
   list_line(blanks(28), "INITIAL TIME STEP SIZE =", general_unscaled(bas.DELT, 15, 7));

@@ -25,12 +25,16 @@
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
+#include "observations/flow_observations.hpp"
+#include "observations/gwf2hyd7.hpp"
+#include "observations/obs2bas7.hpp"
 #include "solvers/de47.hpp"
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "solvers/solver_result.hpp"
 #include "streams/gwf2sfr7.hpp"
+#include "streams/gwf2str7.hpp"
 #include "subsidence/gwf2ibs7.hpp"
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
@@ -107,6 +111,14 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(GMG)) GMG1ALG(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AR(NAMEFILE, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7AR(GRIDNUM);
+  if (grid.active(HYD)) GWF2HYD7BAS7AR(GRIDNUM);
+  if (grid.active(HYD) && grid.active(IBS)) GWF2HYD7IBS7AR(GRIDNUM);
+  if (grid.active(HYD) && grid.active(SUB)) GWF2HYD7SUB7AR(GRIDNUM);
+  OBS2BAS7AR(GRIDNUM);
+  if (grid.active(DROB)) OBS2DRN7RP(GRIDNUM);
+  if (grid.active(RVOB)) OBS2RIV7AR(GRIDNUM);
+  if (grid.active(GBOB)) OBS2GHB7AR(GRIDNUM);
+  if (grid.active(CHOB)) OBS2CHD7AR(GRIDNUM);
 }
 
 void start_period(int KPERIOD) {
@@ -123,10 +135,12 @@ void start_period(int KPERIOD) {
   if (grid.active(RCH)) GWF2RCH7RPLL(GRIDNUM);
   if (grid.active(RES)) GWF2RES7RP(GRIDNUM);
   if (grid.active(STR)) GWF2STR7RP(GRIDNUM);
+  if (grid.active(STR) && grid.active(HYD)) GWF2HYD7STR7RP(KPERIOD, GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, {}, GRIDNUM);
+  if (grid.active(SFR) && grid.active(HYD)) GWF2HYD7SFR7RP(KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
 }
 
@@ -279,15 +293,27 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
+/// The head observations move the clock of all of them.
+void take_observations(int KPERIOD) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  OBS2BAS7SE(GRIDNUM);
+  if (grid.active(DROB)) OBS2DRN7SE(KPERIOD, GRIDNUM);
+  if (grid.active(RVOB)) OBS2RIV7SE(KPERIOD, GRIDNUM);
+  if (grid.active(GBOB)) OBS2GHB7SE(KPERIOD, GRIDNUM);
+  if (grid.active(CHOB)) OBS2CHD7SE(KPERIOD, GRIDNUM);
+}
+
 void finish_step(int KSTEP, int KPERIOD, bool converged) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
+  take_observations(KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ZAR2)) GWF2HUF7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7OUTP(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(HYD)) GWF2HYD7BAS7OUTP(KSTEP, KPERIOD, GRIDNUM);
   flush_files();
 }
 
@@ -313,6 +339,11 @@ void finish_run(bool complete) {
   const GRIDDATA& grid = current<GRIDDATA>();
   if (complete && grid.active(MNW1)) GWF2MNW17END(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7END(GRIDNUM);
+  if (grid.active(HOB)) OBS2BAS7OUTP(GRIDNUM);
+  if (grid.active(DROB)) OBS2DRN7OUTP(GRIDNUM);
+  if (grid.active(RVOB)) OBS2RIV7OUTP(GRIDNUM);
+  if (grid.active(GBOB)) OBS2GHB7OUTP(GRIDNUM);
+  if (grid.active(CHOB)) OBS2CHD7OUTP(GRIDNUM);
 }
 
 void release_all() {
@@ -342,6 +373,12 @@ void release_all() {
   release<MNWDATA>(GRIDNUM);
   release<SUBDATA>(GRIDNUM);
   release<SWTDATA>(GRIDNUM);
+  release<HYDDATA>(GRIDNUM);
+  release<OBSDATA>(GRIDNUM);
+  release<DROBDATA>(GRIDNUM);
+  release<RVOBDATA>(GRIDNUM);
+  release<GBOBDATA>(GRIDNUM);
+  release<CHOBDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }
 

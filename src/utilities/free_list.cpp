@@ -69,8 +69,8 @@ std::string_view FreeList::next_value() {
   }
   go_to_value();
   const char* first = at_;
-  if (*first == '\'') {
-    at_ = std::find(first + 1, end_, '\'');
+  if (*first == '\'' || *first == '"') {
+    at_ = std::find(first + 1, end_, *first);
     const std::string_view quoted(first + 1, std::size_t(at_ - first - 1));
     if (at_ != end_) ++at_;
     skip_separator();

@@ -19,7 +19,7 @@ class FreeList {
 
   int integer();
   float real();
-  std::string word();  ///< letters kept as written; apostrophes hold blanks
+  std::string word();  ///< letters kept as written; apostrophes or double quotes hold blanks
 
   void read(float* values, std::ptrdiff_t count);
   void read(int* values, std::ptrdiff_t count);

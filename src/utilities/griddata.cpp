@@ -1,6 +1,13 @@
 #include "utilities/griddata.hpp"
 
 #include <algorithm>
+#include <cmath>
+
+double first_step_length(const GRIDDATA& grid, int KPERIOD) {
+  const double length = double(grid.PERLEN(KPERIOD)), ratio = double(grid.TSMULT(KPERIOD));
+  const int steps = grid.NSTEPS(KPERIOD);
+  return ratio == 1 ? length / steps : length * (1 - ratio) / (1 - std::pow(ratio, steps));
+}
 
 void allocate_cells(GRIDDATA& grid) {
   const int columns = grid.NCOLS, rows = grid.NROWS, layers = grid.NLAYS;

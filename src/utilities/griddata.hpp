@@ -118,6 +118,9 @@ struct GRIDDATA {
   View2<float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
 };
 
+/// The first of a period's NSTEPS lengths, which grow by TSMULT and add up to PERLEN.
+double first_step_length(const GRIDDATA& grid, int KPERIOD);
+
 /// Allocates the arrays with a value for each cell or layer.
 void allocate_cells(GRIDDATA& grid);
 

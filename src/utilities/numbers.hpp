@@ -1,6 +1,7 @@
 // Numbers as people write them in input files.
 #pragma once
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 #include <string_view>
@@ -14,6 +15,9 @@ std::optional<double> to_double(std::string_view text);
 /// The same for a fixed field: without a decimal point, this many of its digits are decimals;
 /// without an exponent, the number is divided by ten to the power of the scale.
 std::optional<float> to_real(std::string_view text, int implied_decimals, int scale);
+
+/// The whole part of a number that stands for a layer, a row or the like.
+inline int truncated(float value) { return int(std::clamp(value, -1E9F, 1E9F)); }
 
 /// Converts the number that a text begins with and returns where it ends; nullptr when it is not
 /// written plainly, so that only the functions above can tell what it is.
