@@ -17,7 +17,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {SFR, "SFR", true},    {STR, "STR", true},    {LAK, "LAK", false},    {GAGE, "GAGE", false},
     {UZF, "UZF", false},    {ZOR, "ZOR", false},
     {IBS, "IBS", true},    {SUB, "SUB", true},    {SWT, "SWT", true},
-    {HOB, "HOB", true},    {HYD, "HYD", true},    {LMT6, "LMT6", false},  {DROB, "DROB", true},
+    {HOB, "HOB", true},    {HYD, "HYD", true},    {LMT6, "LMT6", true},  {DROB, "DROB", true},
     {RVOB, "RVOB", true},  {GBOB, "GBOB", true},  {CHOB, "CHOB", true},
 }};
 // clang-format on

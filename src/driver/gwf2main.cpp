@@ -38,6 +38,7 @@
 #include "subsidence/gwf2ibs7.hpp"
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
+#include "transport_link/lmt7.hpp"
 #include "units/gwf2huf7.hpp"
 #include "streams/gwf2str7.hpp"
 #include "utilities/grid_slots.hpp"
@@ -293,6 +294,12 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
 }
 
+void write_transport_link(int KSTEP, int KPERIOD) {
+  if (!current<GRIDDATA>().active(LMT6)) return;
+  if (KSTEP == 1 && KPERIOD == 1) LMT6AR(GRIDNUM);
+  LMT6OUTP(KSTEP, KPERIOD, GRIDNUM);
+}
+
 /// The head observations move the clock of all of them.
 void take_observations(int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
@@ -307,6 +314,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
+  write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
@@ -373,6 +381,7 @@ void release_all() {
   release<MNWDATA>(GRIDNUM);
   release<SUBDATA>(GRIDNUM);
   release<SWTDATA>(GRIDNUM);
+  release<LMTDATA>(GRIDNUM);
   release<HYDDATA>(GRIDNUM);
   release<OBSDATA>(GRIDNUM);
   release<DROBDATA>(GRIDNUM);

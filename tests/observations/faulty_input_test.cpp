@@ -77,4 +77,18 @@ TEST(Hydrographs, RefuseFaultyInput) {
     expect_refusal(fault);
 }
 
+TEST(TransportLink, RefusesFaultyInput) {
+  for (const Fault& fault : {
+           Fault{"LMT6", "output_file_unit -3\n", "INVALID OUTPUT FILE UNIT:    -3"},
+           Fault{"LMT6", "OUTPUT_FILE_UNIT 60\n", "ALREADY IN USE;"},
+           Fault{"LMT6", "OUTPUT_FILE_UNIT 99\n", "ALREADY IN USE;"},
+           Fault{"LMT6", "OUTPUT_FILE_HEADER new\n", "INVALID OUTPUT_FILE_HEADER CODE: NEW"},
+           Fault{"LMT6", "OUTPUT_FILE_FORMAT xml\n", "INVALID OUTPUT_FILE_FORMAT SPECIFIER: XML"},
+           Fault{"LMT6", "OUTPUT_FILE a\n", "UNRECOGNIZED KEYWORD: OUTPUT_FILE a"},
+           Fault{"LMT6", "OUTPUT_FILE_NAME model.lst\n", "and would be emptied"},
+           Fault{"LMT6", "OUTPUT_FILE_NAME model.LMT6\n", "and would be emptied"},
+       })
+    expect_refusal(fault);
+}
+
 }  // namespace
