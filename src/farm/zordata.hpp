@@ -1,0 +1,237 @@
+// Farms: their crops drink from rain, from the water table and from what is delivered, and the
+// farms draw the rest from canals and wells. This is what the farm file tells about them. Fields
+// hold the input as it was given; what a time step reduces or shares out belongs into fields of its
+// own.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "utilities/array.hpp"
+#include "utilities/griddata.hpp"
+
+// --- Settings ---
+
+/// When an item is given. A series has a record for each day: a time unit of the model.
+enum Timing : int { read_once = 1, read_each_period, daily_series };
+
+/// The values of ICUFL that are no Timing.
+enum CropUse : int { use_by_coefficient = -1, use_and_reference_flux = 1 };
+
+/// What a farm does when water is short: IDEFFL.
+enum Shortage : int {
+  fallow_some_crops = -2,
+  irrigate_less,
+  buy_from_outside,
+  best_acreage,            ///< the land that pays, when water is short
+  best_acreage_with_pool,  ///< the same, and what is not used stays in the stream
+  always_best_acreage,
+  always_best_acreage_with_pool
+};
+
+/// How the streams' water is shared among the farms: IALLOT.
+enum Allotment : int { equal_height = 1, rights_with_calls, rights };
+
+struct FarmSettings {
+  int NFWPARS = 0, MXPFW = 0;  ///< parameters, and the wells that they define
+  int MXACTFW = 0;             ///< most wells of a stress period
+  int NFARM = 0, NCROP = 0, NSOIL = 0;
+
+  // A Timing each, 0 where nothing is read
+  int IRTFL = 0;               ///< root depths
+  int ICUFL = 0;               ///< crop use; or a CropUse
+  int IPFL = 0;                ///< rain
+  int IFTEFL = 0;              ///< what part of the crops' use transpires
+  int IIESWFL = 0;             ///< what part of the losses runs off; 0: the land's slope
+  int IEFFL = 0;               ///< efficiencies
+  int IBEN = 1, ICOST = 1;     ///< benefits of the crops, prices of water
+  int ISRDFL = 0, ISRRFL = 0;  ///< where farms take water from streams, and where it returns
+
+  int IEFFBEH = 0;    ///< 0, 1 the efficiency stays, 2, 3 the delivery; even: for the whole period
+  int INONIRRSP = 0;  ///< stress period without irrigation; -1: crops are read each period
+  int IDEFFL = 0;     ///< a Shortage
+  int ICROPCU = 0;    ///< 1, 3 air and wilting limit the roots; 3, 4 UZF gets the percolation
+  int INONRDFL = 0;   ///< 1 with deliveries that no stream carries
+  int MAXNRDTYP = 1;  ///< most of them for a farm
+  int IRDFL = 0;      ///< 1 farms are supplied by canals that cross them, -1 by any stream
+  int IRRFL = 0;      ///< 1 runoff returns to rivers that cross the farm, -1 to any stream
+  int IALLOT = 0;     ///< an Allotment
+  double PCLOSE = 0;  ///< flow that may be left over when rights are settled
+
+  // What is written; the codes differ
+  int IFWELLPR = 0, IFNRCHPR = 0, IFDSPR = 0, IFBUDPR = 0, IROUTPR = 0, IOPTPR = 0, IPRIORPR = 0;
+
+  std::vector<std::string> FWAUXNAME;   ///< auxiliary values of the wells
+  bool ICBCOPT = false;                 ///< "CBC"
+  bool IPRNTFWL = true;                 ///< false with "NOPRINT"
+  bool IWELLFLD = false;                ///< wells of one farm supply others
+  bool IRECOMPQ = false;                ///< formulate once more after convergence
+  bool IMNWCLOSE = false;               ///< multi-node wells must pump what the farms need:
+  double QCLOSE = 0;                    ///< as exactly as this
+  double HCLOSEPCT = 0, RCLOSEPCT = 0;  ///< parts by which the solver's limits are lowered
+
+  bool is_daily() const {
+    return IRTFL == daily_series || ICUFL == daily_series || IPFL == daily_series;
+  }
+  /// Whether streams supply farms.
+  bool takes_from_streams() const { return IRDFL != 0 || ISRDFL > 0; }
+  bool has_rights() const { return IALLOT > equal_height; }
+  bool keeps_pool() const {
+    return IDEFFL == best_acreage_with_pool || IDEFFL == always_best_acreage_with_pool;
+  }
+  bool chooses_acreage() const { return IDEFFL > buy_from_outside; }
+  /// Whether air and wilting limit what roots take from the water table.
+  bool roots_are_limited() const { return ICROPCU == 1 || ICROPCU == 3; }
+};
+
+// --- What grows where ---
+
+/// Growth of a crop by the sum of degree-days.
+struct CropGrowth {
+  double base = 0, lower = 0, upper = 0;       ///< temperatures
+  double a0 = 0, a1 = 0, a2 = 0, a3 = 0;       ///< crop coefficient: a cubic polynomial
+  double least_depth = 0, greatest_depth = 0;  ///< of the roots
+  double depth_by_degree_day = 0;
+};
+
+struct Crop {
+  double root_depth = 0;
+  double use = 0;            ///< flux, or the part of the reference flux: use_by_coefficient
+  double no_irrigation = 0;  ///< 1 for a crop that gets none
+  // Parts of its use: what transpires, what of rain and of irrigation water evaporates
+  double transpired = 0, rain_evaporated = 0, irrigation_evaporated = 0;
+  double rain_runoff = 0, irrigation_runoff = 0;  ///< parts of the losses that run off
+  std::array<double, 4> pressure_heads{};  ///< the roots lack air above the first two, and wilt
+                                           ///< below the last two
+  bool may_lie_fallow = false;
+  // Yield for a unit of area: yield_by_use x flux + yield_without_use
+  double yield_by_use = 0, yield_without_use = 0, price = 0;
+
+  CropGrowth growth;
+  std::vector<double> daily_use, daily_root_depth;
+
+  bool is_irrigated() const { return no_irrigation < 1 || no_irrigation >= 2; }
+};
+
+struct Soil {
+  double capillary_fringe = 0;
+  std::array<double, 5> coefficients{};  ///< of the pressure heads among the roots
+};
+
+/// The weather of a day.
+struct Day {
+  double highest = 0, lowest = 0;  ///< temperatures
+  double rain = 0, reference_use = 0;
+};
+
+inline constexpr int FALLOW = -1;
+
+/// Rates are volumes.
+struct FarmCell {
+  int column = 0, row = 0;
+  int crop = 0;  ///< 0 for none, or FALLOW
+  int soil = 0;  ///< 0 for one without a record
+  double area = 0;
+  double slope = 0;  ///< at most 1; only where it tells what runs off
+  double root_depth = 0;
+  double use = 0;                                             ///< transpiration and evaporation
+  double transpiration = 0, evaporation = 0;                  ///< potential parts of the use
+  double rain = 0, rain_transpired = 0, rain_evaporated = 0;  ///< as far as the crop can use it
+};
+
+// --- Farms and their water ---
+
+struct FarmWell {
+  Cell cell{};  ///< layer 0: the only multi-node well at this place
+  int id = 0;
+  int farm = 0;  ///< wells of other numbers than the farms' pump nothing
+  double capacity = 0;
+  std::array<double, 5> auxiliary{};
+  bool in_multi_node_well = false;
+  double rate = 0;  ///< of the latest iteration, negative when the well pumps
+};
+
+/// Water that no stream carries.
+struct Delivery {
+  double rate = 0;
+  int use = 0;  ///< 0 as much as needed, 1 the rest goes to the canal, 2 into the farm's wells;
+                ///< -n: comes from the wells of farm n
+};
+
+/// Where a farm takes or returns water; 0 for what is not given.
+struct StreamPoint {
+  int row = 0, column = 0, segment = 0, reach = 0;  ///< the reach by its place in the segment
+};
+
+/// A reach that gets a farm's runoff, with its part of it. The parts add up to 1.
+struct Drain {
+  int reach;
+  double share;
+};
+
+/// For a volume of water: fixed, for a unit of lift and for a unit of distance.
+struct WaterPrices {
+  double well = 0, well_by_lift = 0, cell_by_lift = 0, well_by_distance = 0;
+  double canal = 0, canal_by_lift = 0, canal_by_distance = 0;
+  double not_routed = 0;
+};
+
+struct Farm {
+  int first_cell = 1, last_cell = 0;  ///< of ZORDATA::cells
+  std::vector<int> wells;             ///< of ZORDATA::wells
+  double QMAXF = 0;                   ///< capacity of its wells
+  std::vector<double> OFE;            ///< efficiency for each crop
+  std::vector<Delivery> deliveries;   ///< by rank
+  WaterPrices prices;
+  double water_call = 0;  ///< rate that its right allows
+
+  StreamPoint delivery_point, return_point;
+  std::vector<int> canals;  ///< reaches that supply it
+  int head_gate = 0;        ///< the one of them that it takes water from; 0 for none
+  double CANALLEN = 0;      ///< length of the canals that cross it
+  std::vector<Drain> drains;
+  double DRAINLEN = 0;  ///< length of the streams that cross it and take its runoff
+
+  double efficiency(int crop) const { return OFE[std::size_t(crop - 1)]; }
+};
+
+struct ZORDATA {
+  FarmSettings settings;
+
+  Array2<int> FARMID, CROPID, SOILID;  ///< (column, row)
+  Array2<double> GSURF;                ///< land surface
+  Array2<double> REFET, PFLUX;         ///< reference use and rain of the period, as fluxes
+
+  std::vector<Crop> crops;
+  std::vector<Soil> soils;      ///< entry 0 is that of cells whose soil has no record
+  std::vector<Day> days;        ///< from the run's start on
+  std::vector<FarmCell> cells;  ///< farm by farm, each row by row
+  std::vector<Farm> farms;
+
+  std::vector<FarmWell> wells;  ///< of the stress period: NFWELLRD listed ones come first
+  int NFWELLRD = 0;
+  std::vector<FarmWell> defined_wells;             ///< of parameters, with factors for capacities
+  std::optional<std::size_t> QMAXRESET, NOCIRNOQ;  ///< places of these auxiliary values
+
+  double ALLOTHT = 0;            ///< height of stream water that a farm may take in the period
+  std::vector<double> SEGQFARM;  ///< inflow of each segment as the farms left it
+
+  /// Raised by each farm formulate. The outer iterations may end from 1 on, so that a step which
+  /// starts at -1 first lets the streams carry the water that the farms then find.
+  int IZORCONV = 0;
+
+  // Numbers count from 1.
+  Crop& crop(int number) { return crops[std::size_t(number - 1)]; }
+  const Crop& crop(int number) const { return crops[std::size_t(number - 1)]; }
+  Farm& farm(int number) { return farms[std::size_t(number - 1)]; }
+  const Farm& farm(int number) const { return farms[std::size_t(number - 1)]; }
+  View1<FarmCell> cells_of(const Farm& farm) {
+    return {cells.data() + farm.first_cell - 1, {Range(farm.first_cell, farm.last_cell)}};
+  }
+  View1<const FarmCell> cells_of(const Farm& farm) const {
+    return {cells.data() + farm.first_cell - 1, {Range(farm.first_cell, farm.last_cell)}};
+  }
+};
