@@ -40,8 +40,10 @@ std::optional<T> to_factor(std::string_view text) {
     if (!real || *real != std::trunc(*real) || std::fabs(*real) >= 2147483648.0F)
       return std::nullopt;
     return T(*real);
-  } else {
+  } else if constexpr (std::is_same_v<T, float>) {
     return to_real(text);
+  } else {
+    return to_double(text);
   }
 }
 
@@ -55,8 +57,10 @@ T next_factor(InputLine& line) {
       return *factor;
     }
     return next_integer(line);
-  } else {
+  } else if constexpr (std::is_same_v<T, float>) {
     return next_real(line);
+  } else {
+    return next_double(line);
   }
 }
 
@@ -213,6 +217,14 @@ void UREADR1D(View1<float> array, std::string_view title, int input_unit) {
 void UREADR2D(View2<float> array, std::string_view title, int layer, int input_unit) {
   read_array(array, title, layer, input_unit, true,
              [&](int print_code) { UPRWRAP(array, title, 0, 0, 0, print_code); });
+}
+
+void UREADD2D(View2<double> array, std::string_view title, int layer, int input_unit) {
+  read_array(array, title, layer, input_unit, true, [&](int print_code) {
+    Array2<float> printed(array.extent(1), array.extent(2));
+    std::copy(array.begin(), array.end(), printed.begin());
+    UPRWRAP(printed, title, 0, 0, 0, print_code);
+  });
 }
 
 void UREADI2D(View2<int> array, std::string_view title, int layer, int input_unit) {

@@ -10,4 +10,5 @@
 // layer, negative for a cross section, 0 for an array that belongs to no layer.
 void UREADR1D(View1<float> array, std::string_view title, int input_unit);
 void UREADR2D(View2<float> array, std::string_view title, int layer, int input_unit);
+void UREADD2D(View2<double> array, std::string_view title, int layer, int input_unit);
 void UREADI2D(View2<int> array, std::string_view title, int layer, int input_unit);

@@ -213,6 +213,10 @@ void open_output(int unit, const std::string& name, FileForm form) {
 }
 
 bool is_open(int unit) { return open_files.count(unit) != 0; }
+int free_unit(int first) {
+  while (is_open(first)) ++first;
+  return first;
+}
 
 std::string file_name(int unit) {
   const auto place = open_files.find(unit);

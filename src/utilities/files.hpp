@@ -83,6 +83,8 @@ void open_input(int unit, const std::string& name, FileForm form = FileForm::tex
 /// Begins a file that the run itself names, replacing an old one; stops when that is not possible.
 void open_output(int unit, const std::string& name, FileForm form = FileForm::text);
 bool is_open(int unit);
+/// The first unit from this one on that has no file.
+int free_unit(int first);
 /// The name of the unit's file, for messages.
 std::string file_name(int unit);
 void close_file(int unit);

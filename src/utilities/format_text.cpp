@@ -123,8 +123,10 @@ struct Reader {
     std::optional<T> value;
     if constexpr (std::is_integral_v<T>)
       value = to_integer(field);
-    else
+    else if constexpr (std::is_same_v<T, float>)
       value = to_real(field, edit.decimals, scale);
+    else
+      value = to_double(field, edit.decimals, scale);
     if (!value) bad_input(unit, "\"" + std::string(field) + "\" IS NO NUMBER FOR FORMAT " + text);
     *next++ = *value;
   }
@@ -227,4 +229,5 @@ void FormatText<T>::write(int unit, const T* values, std::ptrdiff_t count) const
 }
 
 template class FormatText<float>;
+template class FormatText<double>;
 template class FormatText<int>;

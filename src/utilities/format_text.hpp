@@ -15,7 +15,7 @@ struct Edit {
   std::vector<Edit> group = {};  ///< never without a field for a value
 };
 
-/// The values are float or int.
+/// The values are float, double or int.
 template <class T>
 class FormatText {
  public:

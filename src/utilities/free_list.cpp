@@ -19,8 +19,10 @@ template <class T>
 std::optional<T> to_number(std::string_view text) {
   if constexpr (std::is_integral_v<T>)
     return to_integer(text);
-  else
+  else if constexpr (std::is_same_v<T, float>)
     return to_real(text);
+  else
+    return to_double(text);
 }
 
 }  // namespace
@@ -122,6 +124,9 @@ void FreeList::read_numbers(T* values, std::ptrdiff_t count, const char* type) {
 }
 
 void FreeList::read(float* values, std::ptrdiff_t count) {
+  read_numbers(values, count, "A REAL NUMBER");
+}
+void FreeList::read(double* values, std::ptrdiff_t count) {
   read_numbers(values, count, "A REAL NUMBER");
 }
 void FreeList::read(int* values, std::ptrdiff_t count) {

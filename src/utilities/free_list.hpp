@@ -22,6 +22,7 @@ class FreeList {
   std::string word();  ///< letters kept as written; apostrophes or double quotes hold blanks
 
   void read(float* values, std::ptrdiff_t count);
+  void read(double* values, std::ptrdiff_t count);
   void read(int* values, std::ptrdiff_t count);
 
   /// The start of the record that was read last, for messages.

@@ -2,54 +2,70 @@
 
 #include <algorithm>
 #include <array>
+#include <type_traits>
+#include <utility>
 
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
-ListRecords::ListRecords(int input_unit, bool echo) : line_(read_record(input_unit)), echo_(echo) {
-  InputLine words = line_;
+ListRecords::ListRecords(int input_unit, bool echo, int width)
+    : unit_(input_unit), width_(width), echo_(echo) {
+  const InputLine line = next();
+  InputLine words = line;
   const std::string control = next_upper_word(words);
   if (control == "EXTERNAL") {
-    const int unit = next_integer(words);
-    if (echo) list_line(" Reading list on unit ", integer(unit, 4));
-    line_ = read_record(unit);
+    unit_ = next_integer(words);
+    if (echo) list_line(" Reading list on unit ", integer(unit_, 4));
   } else if (control == "OPEN/CLOSE") {
     const std::string name = next_word(words);
+    unit_ = free_unit(OPENCLOSE_UNIT);
     if (echo) {
       list_line(" ");
-      list_line(" OPENING FILE ON UNIT ", integer(OPENCLOSE_UNIT, 4), ":");
+      list_line(" OPENING FILE ON UNIT ", integer(unit_, 4), ":");
       list_line(" ", name);
     }
-    open_input(OPENCLOSE_UNIT, name);
+    open_input(unit_, name);
     own_file_ = true;
-    line_ = read_record(OPENCLOSE_UNIT);
+  } else if (control != "INTERNAL") {
+    kept_ = line;
   }
 }
 
 ListRecords::~ListRecords() {
-  if (own_file_) close_file(OPENCLOSE_UNIT);
+  if (own_file_) close_file(unit_);
 }
 
-float ListRecords::scale_factor(int first_value, int last_value) {
-  InputLine words = line_;
-  if (next_upper_word(words) != "SFAC") return 1;
-  const float factor = next_real(words);
-  if (echo_) {
-    list_line(" LIST SCALING FACTOR=", general(double(factor), 12, 5));
-    if (first_value == last_value)
-      list_line(" (THE SCALE FACTOR WAS APPLIED TO FIELD", integer(first_value, 2), ")");
-    else
-      list_line(" (THE SCALE FACTOR WAS APPLIED TO FIELDS", integer(first_value, 2), "-",
-                integer(last_value, 2), ")");
+template <class T>
+T ListRecords::scale_factor(int first_value, int last_value) {
+  const InputLine line = next();
+  InputLine words = line;
+  if (next_upper_word(words) != "SFAC") {
+    kept_ = line;
+    return 1;
   }
-  line_ = read_record(line_.unit);
+  T factor;
+  if constexpr (std::is_same_v<T, float>)
+    factor = next_real(words);
+  else
+    factor = next_double(words);
+  if (echo_) print_scale_factor(double(factor), first_value, last_value);
   return factor;
 }
+template float ListRecords::scale_factor(int, int);
+template double ListRecords::scale_factor(int, int);
 
 InputLine ListRecords::next() {
-  if (taken_) return read_record(line_.unit);
-  taken_ = true;
-  return line_;
+  if (kept_) return *std::exchange(kept_, std::nullopt);
+  return read_record(unit_, width_);
+}
+
+void print_scale_factor(double factor, int first_value, int last_value, std::string_view dash) {
+  list_line(" LIST SCALING FACTOR=", general(factor, 12, 5));
+  if (first_value == last_value)
+    list_line(" (THE SCALE FACTOR WAS APPLIED TO FIELD", integer(first_value, 2), ")");
+  else
+    list_line(" (THE SCALE FACTOR WAS APPLIED TO FIELDS", integer(first_value, 2), dash,
+              integer(last_value, 2), ")");
 }
 
 Cell next_cell(InputLine& line) {

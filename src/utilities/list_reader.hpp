@@ -1,8 +1,9 @@
 // Reads lists of boundary cells: each entry is a record with a layer, a row, a column and the
-// package's values. Two control records may precede the entries: "EXTERNAL" or "OPEN/CLOSE" names
-// another place to read them from, "SFAC" a factor for some of their values.
+// package's values. Two control records may precede the entries: "INTERNAL", "EXTERNAL" or
+// "OPEN/CLOSE" tells where to read them from, "SFAC" a factor for some of their values.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,21 +15,26 @@
 /// The records of one list, wherever they stand. A file that the list names is closed at its end.
 class ListRecords {
  public:
-  ListRecords(int input_unit, bool echo);
+  ListRecords(int input_unit, bool echo, int width = RECORD_WIDTH);
   ~ListRecords();
   ListRecords(const ListRecords&) = delete;
   ListRecords& operator=(const ListRecords&) = delete;
 
   /// The factor for these values of the entries, 1 when the list has none. Comes before next().
-  float scale_factor(int first_value, int last_value);
+  template <class T = float>
+  T scale_factor(int first_value, int last_value);
   InputLine next();
 
  private:
-  InputLine line_;  ///< the first record that is not taken yet
-  bool taken_ = false;
+  int unit_, width_;
+  std::optional<InputLine> kept_;  ///< a record that is to be taken again
   bool own_file_ = false;
   bool echo_;
 };
+
+/// Tells the factor that a list gives for these values of its entries.
+void print_scale_factor(double factor, int first_value, int last_value,
+                        std::string_view dash = "-");
 
 /// Takes layer, row and column of an entry.
 Cell next_cell(InputLine& line);

@@ -15,6 +15,7 @@ std::optional<double> to_double(std::string_view text);
 /// The same for a fixed field: without a decimal point, this many of its digits are decimals;
 /// without an exponent, the number is divided by ten to the power of the scale.
 std::optional<float> to_real(std::string_view text, int implied_decimals, int scale);
+std::optional<double> to_double(std::string_view text, int implied_decimals, int scale);
 
 /// The whole part of a number that stands for a layer, a row or the like.
 inline int truncated(float value) { return int(std::clamp(value, -1E9F, 1E9F)); }
@@ -26,3 +27,4 @@ inline const char* take_number(const char* at, const char* end, int& value) {
   return error == std::errc{} ? last : nullptr;
 }
 const char* take_number(const char* at, const char* end, float& value);
+const char* take_number(const char* at, const char* end, double& value);

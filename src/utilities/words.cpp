@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::size_t LONGEST_NUMBER = 30;
+constexpr std::size_t LONGEST_NUMBER = 30, LONGEST_DOUBLE = 20;
 
 bool separates(char c) { return c == ' ' || c == ',' || c == '\t'; }
 
@@ -43,21 +43,22 @@ bool lost_its_end(const InputLine& line, std::string_view word) {
 
 /// Plain numbers are converted where they stand; anything else takes the careful way.
 template <class T>
-T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), const char* type) {
+T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), const char* type,
+              std::size_t longest = LONGEST_NUMBER) {
   const char* const begin = line.text.data();
   const char* const end = begin + line.text.size();
   const char* const first = begin + next_start(line);
   T plain{};
   const char* const last = take_number(first, end, plain);
   if (last != nullptr && (last == end ? !line.cut : separates(*last)) &&
-      std::size_t(last - first) <= LONGEST_NUMBER) {
+      std::size_t(last - first) <= longest) {
     line.next = std::size_t(last - begin) + 1;
     return plain;
   }
   const std::string_view word = UGETWORD(line);
   if (!lost_its_end(line, word)) {
     if (word.empty()) return 0;
-    if (word.size() <= LONGEST_NUMBER)
+    if (word.size() <= longest)
       if (const auto value = convert(word)) return *value;
   }
   not_a_number(line, word, type);
@@ -128,6 +129,9 @@ bool more_words(const InputLine& line) { return next_start(line) < line.text.siz
 
 int next_integer(InputLine& line) { return next_number(line, to_integer, "AN INTEGER"); }
 float next_real(InputLine& line) { return next_number<float>(line, to_real, "A REAL NUMBER"); }
+double next_double(InputLine& line) {
+  return next_number<double>(line, to_double, "A DP-REAL NUMBER", LONGEST_DOUBLE);
+}
 
 std::optional<int> next_integer_if_any(InputLine& line) {
   const std::string_view word = UGETWORD(line);

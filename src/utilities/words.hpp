@@ -39,6 +39,7 @@ bool more_words(const InputLine& line);
 /// The next word as a number; a missing one is 0, one that is no number stops the run.
 int next_integer(InputLine& line);
 float next_real(InputLine& line);
+double next_double(InputLine& line);
 /// The same where a word that is no number means something to the caller: it gives nothing.
 std::optional<int> next_integer_if_any(InputLine& line);
 

@@ -24,6 +24,7 @@ class ArrayReaders : public Workbench {
     return Values(array.begin(), array.end());
   }
   Values reals(const std::string& input) { return read<float>(input, UREADR2D); }
+  Values doubles(const std::string& input) { return read<double>(input, UREADD2D, 0); }
   Values integers(const std::string& input) { return read<int>(input, UREADI2D); }
 };
 
@@ -43,6 +44,10 @@ TEST_F(ArrayReaders, TakeTheSameValuesFromEveryRecordForm) {
   EXPECT_FALSE(is_open(OPENCLOSE_UNIT));
   EXPECT_EQ(reals(fixed_record(11, "1.0", "(FREE)", -1) + "1 2 3\n4 5 6\n"), expected);
   EXPECT_EQ(reals("EXTERNAL 12 1 (FREE) -1\n"), (Values{1, 2, 3, 4, 4, 5}));
+  const Values tenths = {0.1, 0.2, 0.3, 0.4, 0.5, 0.6};  // which 4 bytes can't hold
+  EXPECT_EQ(doubles("INTERNAL 1 (FREE) 0\n.1 .2 .3\n.4 .5 .6\n"), tenths);
+  EXPECT_EQ(doubles("INTERNAL 0 (3F2.1) -1\n 1 2 3\n 4 5 6\n"), tenths);
+  EXPECT_EQ(doubles("CONSTANT 0.1\n"), Values(6, 0.1));
   EXPECT_EQ(integers("INTERNAL 2.0 (3I2) -1\n 1 1 1\n 2 2 2\n"), (Values{2, 2, 2, 4, 4, 4}));
   EXPECT_EQ(integers("CONSTANT 3.0"), Values(6, 3));
   EXPECT_EQ(reals("\n"), Values(6, 0)) << "a blank record is the constant 0";

@@ -38,7 +38,9 @@ using Entry = std::vector<float>;
 TEST_F(ListInput, ReadsEntriesFromWhereTheControlRecordsSay) {
   folder_.write("more", "SFAC 10\n2 3 4 5 1.5 7\n");
   open(31, "SFAC 0.5\n1,1,2, 3. 4D0 5 trailing words\n1 2 2 1 1 1\n1 3 1 8 9 10\n");
-  open(20, "external 31\nOPEN/CLOSE '" + folder_.path("more") + "'\nEXTERNAL 31\n1 1 1 7 7 7\n");
+  open(20, "external 31\nOPEN/CLOSE '" + folder_.path("more") +
+               "'\nEXTERNAL 31\nINTERNAL\n1 1 1 7 7 7\n");
+  open(OPENCLOSE_UNIT, "in use\n");
   const EntryFormat format{5, 5, 5, true};
 
   read(2, format, {"IFACE"});
@@ -46,7 +48,8 @@ TEST_F(ListInput, ReadsEntriesFromWhereTheControlRecordsSay) {
   EXPECT_EQ(entry(2, 6), (Entry{1, 2, 2, 1, 0.5, 1}));
   read(1, format, {"IFACE"});
   EXPECT_EQ(entry(1, 6), (Entry{2, 3, 4, 5, 15, 7}));
-  EXPECT_FALSE(is_open(OPENCLOSE_UNIT));
+  EXPECT_TRUE(is_open(OPENCLOSE_UNIT));
+  EXPECT_FALSE(is_open(OPENCLOSE_UNIT + 1));
   read(1, format, {"IFACE"});  // the other unit goes on where it stood
   EXPECT_EQ(entry(1, 6), (Entry{1, 3, 1, 8, 9, 10}));
   read(0, format);  // takes no record

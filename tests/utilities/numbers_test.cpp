@@ -55,24 +55,33 @@ TEST(Numbers, InFieldsMayLeaveOutThePointAndBeScaled) {
   EXPECT_EQ(to_real("   1.5E0", 0, 2), 1.5F) << "the scale is for numbers without an exponent";
 }
 
-TEST(Numbers, AreRoundedToTheNearestWhereTheyStand) {
-  std::mt19937 random(1);
+float nearest(const char* text, float) { return std::strtof(text, nullptr); }
+double nearest(const char* text, double) { return std::strtod(text, nullptr); }
+
+template <class T>
+void expect_nearest_values() {
+  std::mt19937_64 random(1);
   for (int i = 0; i < 100000; ++i) {
-    std::string text = std::to_string(random() >> random() % 32);
+    std::string text = std::to_string(random() >> random() % 64);
     text.insert(random() % (text.size() + 1), ".");
     if (i % 2 == 0) text.insert(0, "-");
     const std::size_t length = text.size();
     text += i % 3 == 0 ? "" : i % 3 == 1 ? " 7" : "e2";
-    float value = 0;
+    T value = 0;
     const char* const end = text.data() + text.size();
     const char* const stop = take_number(text.data(), end, value);
     ASSERT_EQ(stop, text.data() + length + (i % 3 == 2 ? 2 : 0)) << text;
-    ASSERT_EQ(value, std::strtof(text.c_str(), nullptr)) << text;
+    ASSERT_EQ(value, nearest(text.c_str(), T{})) << text;
   }
-  for (const std::string text : {"", "-", ".", "x", "inf", "1e99"}) {
-    float value = 0;
+  for (const std::string text : {"", "-", ".", "x", "inf", "1e999"}) {
+    T value = 0;
     EXPECT_EQ(take_number(text.data(), text.data() + text.size(), value), nullptr) << text;
   }
+}
+
+TEST(Numbers, AreRoundedToTheNearestWhereTheyStand) {
+  expect_nearest_values<float>();
+  expect_nearest_values<double>();
 }
 
 }  // namespace
