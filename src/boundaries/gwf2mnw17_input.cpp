@@ -16,7 +16,6 @@
 namespace {
 
 constexpr int AUXILIARY_UNIT = 69;
-constexpr int WHOLE_LINE = std::numeric_limits<int>::max();
 
 // --- Lines, words and numbers ---
 
@@ -48,7 +47,7 @@ WellLine next_line(WellInput& input) {
   if (input.kept) return *std::exchange(input.kept, std::nullopt);
   for (;;) {
     const int unit = input.redirected ? AUXILIARY_UNIT : input.unit;
-    std::optional<InputLine> line = read_record_if_any(unit, WHOLE_LINE);
+    std::optional<InputLine> line = read_record_if_any(unit, ANY_WIDTH);
     if (!line) {
       return_control(input);
       continue;

@@ -21,6 +21,7 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "farm/zor2.hpp"
 #include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
@@ -120,6 +121,10 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(RVOB)) OBS2RIV7AR(GRIDNUM);
   if (grid.active(GBOB)) OBS2GHB7AR(GRIDNUM);
   if (grid.active(CHOB)) OBS2CHD7AR(GRIDNUM);
+  if (grid.active(ZOR)) {
+    ZOR2AR(GRIDNUM);
+    ZOR2RDSIM(GRIDNUM);
+  }
 }
 
 void start_period(int KPERIOD) {
@@ -143,6 +148,7 @@ void start_period(int KPERIOD) {
   if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, {}, GRIDNUM);
   if (grid.active(SFR) && grid.active(HYD)) GWF2HYD7SFR7RP(KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
+  if (grid.active(ZOR)) ZOR2RP(KPERIOD, GRIDNUM);
 }
 
 void start_step(int KSTEP, int KPERIOD) {
@@ -155,6 +161,7 @@ void start_step(int KSTEP, int KPERIOD) {
   if (grid.active(ZAR2)) GWF2HUF7AD(KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AD(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AD(GRIDNUM);
+  if (grid.active(ZOR)) ZOR2AD(KPERIOD, GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
            "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
@@ -388,6 +395,7 @@ void release_all() {
   release<RVOBDATA>(GRIDNUM);
   release<GBOBDATA>(GRIDNUM);
   release<CHOBDATA>(GRIDNUM);
+  release<ZORDATA>(GRIDNUM);
   GWF2BAS7FREE(GRIDNUM);
 }
 
@@ -403,6 +411,10 @@ bool GWF2MAIN(const std::string& argument) {
   const bool converged = run_periods();
   finish_run(converged);
   GWF2CLOCK(start);
+  if (converged && current<GRIDDATA>().active(ZOR))
+    stop_run(
+        "THE FARM FILE WAS READ AND CHECKED, BUT FARMS CANNOT BE SIMULATED YET: THE RESULTS ARE "
+        "THOSE OF THE MODEL WITHOUT FARMS");
   flush_files();
   release_all();
   put_line(CONSOLE, converged ? "  Normal termination of simulation"

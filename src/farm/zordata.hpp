@@ -89,13 +89,8 @@ struct FarmSettings {
 
 // --- What grows where ---
 
-/// Growth of a crop by the sum of degree-days.
-struct CropGrowth {
-  double base = 0, lower = 0, upper = 0;       ///< temperatures
-  double a0 = 0, a1 = 0, a2 = 0, a3 = 0;       ///< crop coefficient: a cubic polynomial
-  double least_depth = 0, greatest_depth = 0;  ///< of the roots
-  double depth_by_degree_day = 0;
-};
+/// Codes are read as real numbers, whose decimals don't count.
+inline bool is_one(double code) { return code >= 1 && code < 2; }
 
 struct Crop {
   double root_depth = 0;
@@ -104,16 +99,15 @@ struct Crop {
   // Parts of its use: what transpires, what of rain and of irrigation water evaporates
   double transpired = 0, rain_evaporated = 0, irrigation_evaporated = 0;
   double rain_runoff = 0, irrigation_runoff = 0;  ///< parts of the losses that run off
-  std::array<double, 4> pressure_heads{};  ///< the roots lack air above the first two, and wilt
-                                           ///< below the last two
-  bool may_lie_fallow = false;
+  double P1 = 0, P2 = 0, P3 = 0, P4 = 0;  ///< pressure heads: the roots lack air above the first
+                                          ///< two, and wilt below the last two
+  int may_lie_fallow = 0;                 ///< 1 for a crop that is given up when water is short
   // Yield for a unit of area: yield_by_use x flux + yield_without_use
   double yield_by_use = 0, yield_without_use = 0, price = 0;
 
-  CropGrowth growth;
-  std::vector<double> daily_use, daily_root_depth;
+  std::vector<double> daily_use, daily_root_depth;  ///< series
 
-  bool is_irrigated() const { return no_irrigation < 1 || no_irrigation >= 2; }
+  bool is_irrigated() const { return !is_one(no_irrigation); }
 };
 
 struct Soil {
@@ -164,6 +158,8 @@ struct Delivery {
 /// Where a farm takes or returns water; 0 for what is not given.
 struct StreamPoint {
   int row = 0, column = 0, segment = 0, reach = 0;  ///< the reach by its place in the segment
+
+  bool is_given() const { return row != 0 || column != 0 || segment != 0 || reach != 0; }
 };
 
 /// A reach that gets a farm's runoff, with its part of it. The parts add up to 1.
@@ -193,7 +189,7 @@ struct Farm {
   int head_gate = 0;        ///< the one of them that it takes water from; 0 for none
   double CANALLEN = 0;      ///< length of the canals that cross it
   std::vector<Drain> drains;
-  double DRAINLEN = 0;  ///< length of the streams that cross it and take its runoff
+  double DRAINLEN = 0;  ///< length of them if they cross it; else 0
 
   double efficiency(int crop) const { return OFE[std::size_t(crop - 1)]; }
 };
@@ -218,6 +214,8 @@ struct ZORDATA {
 
   double ALLOTHT = 0;            ///< height of stream water that a farm may take in the period
   std::vector<double> SEGQFARM;  ///< inflow of each segment as the farms left it
+
+  int routing_unit = 0;  ///< of "ROUT.OUT", once it is open
 
   /// Raised by each farm formulate. The outer iterations may end from 1 on, so that a step which
   /// starts at -1 first lets the streams carry the water that the farms then find.

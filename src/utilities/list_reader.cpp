@@ -40,7 +40,7 @@ T ListRecords::scale_factor(int first_value, int last_value) {
   const InputLine line = next();
   InputLine words = line;
   if (next_upper_word(words) != "SFAC") {
-    kept_ = line;
+    take_back(line);
     return 1;
   }
   T factor;

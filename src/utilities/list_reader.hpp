@@ -24,6 +24,8 @@ class ListRecords {
   template <class T = float>
   T scale_factor(int first_value, int last_value);
   InputLine next();
+  /// Keeps a record for the next call.
+  void take_back(const InputLine& line) { kept_ = line; }
 
  private:
   int unit_, width_;

@@ -1,0 +1,95 @@
+#include "farm/climate.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "farm/tables.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// Growth of a crop by the sum of degree-days.
+struct CropGrowth {
+  double base, lower, upper;           ///< temperatures
+  double a0, a1, a2, a3;               ///< of the crop coefficient
+  double least_depth, greatest_depth;  ///< of the roots
+  double depth_by_degree_day;
+  double no_irrigation;
+
+  double degree_days(const Day& day) const {
+    return std::max(0.0, (std::min(day.highest, upper) + std::max(day.lowest, lower)) * 0.5 - base);
+  }
+  double coefficient(double sum) const {
+    return std::max(0.0, a0 + a1 * sum + a2 * sum * sum + a3 * sum * sum * sum);
+  }
+  double root_depth(double sum) const {
+    const double depth = depth_by_degree_day * sum;
+    return depth > greatest_depth ? greatest_depth : std::max(depth, least_depth);
+  }
+};
+
+/// One record for each whole time unit of the run, and at least one.
+std::size_t number_of_days() {
+  float length = 0;
+  for (const float period : current<GRIDDATA>().PERLEN) length += period;
+  constexpr float MOST_DAYS = 1E9F;
+  return std::size_t(std::clamp(length, 1.0F, MOST_DAYS));
+}
+
+std::vector<Day> read_days(int unit) {
+  Table table(unit, 5, {0, 0, true});
+  std::vector<Day> days;
+  const std::size_t count = number_of_days();
+  while (days.size() < count) {
+    InputLine words = table.next_record();
+    Day& day = days.emplace_back();
+    int field = 2;
+    for (double* const value : {&day.highest, &day.lowest, &day.rain, &day.reference_use})
+      *value = table.next_value(words, field++);
+  }
+  return days;
+}
+
+void grow(const CropGrowth& growth, const std::vector<Day>& days, Crop& crop) {
+  crop.no_irrigation = growth.no_irrigation;
+  double sum = 0;
+  for (const Day& day : days) {
+    sum += growth.degree_days(day);
+    crop.daily_use.push_back(growth.coefficient(sum) * day.reference_use);
+    crop.daily_root_depth.push_back(growth.root_depth(sum));
+  }
+}
+
+}  // namespace
+
+void read_daily_series(int unit, ZORDATA& zor) {
+  using G = CropGrowth;
+  std::vector<CropGrowth> growths(zor.crops.size());
+  read_table(unit, growths,
+             {&G::base, &G::lower, &G::upper, &G::a0, &G::a1, &G::a2, &G::a3, &G::least_depth,
+              &G::greatest_depth, &G::depth_by_degree_day, &G::no_irrigation},
+             {0, 0, true});
+  zor.days = read_days(unit);
+  for (std::size_t c = 0; c < growths.size(); ++c) {
+    Crop& crop = zor.crops[c];
+    grow(growths[c], zor.days, crop);
+    const auto& depths = crop.daily_root_depth;
+    const auto bad = std::find_if(depths.begin(), depths.end(), [](double d) { return d <= 0; });
+    if (bad != depths.end())
+      stop_run("INPUT ERROR: ROOT ZONE DEPTH MUST BE A POSITIVE NUMBER: CROP",
+               integer(int(c) + 1, 6), ", DAY", integer(bad - depths.begin() + 1, 8));
+  }
+}
+
+std::vector<DayPart> days_between(double begin, double end, std::size_t days) {
+  const double length = end - begin, last_day = double(days - 1);
+  if (length <= 0) return {{std::size_t(std::clamp(std::floor(begin), 0.0, last_day)), 1.0}};
+  std::vector<DayPart> parts;
+  for (double day = std::max(0.0, std::floor(begin)); day < end; ++day) {
+    const double until = day >= last_day ? end : std::min(day + 1, end);
+    parts.push_back(
+        {std::size_t(std::min(day, last_day)), (until - std::max(day, begin)) / length});
+    if (day >= last_day) break;
+  }
+  return parts;
+}
