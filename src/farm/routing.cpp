@@ -1,43 +1,51 @@
 #include "farm/routing.hpp"
 
 #include <algorithm>
+#include <iterator>
+#include <limits>
+#include <tuple>
 #include <utility>
 
 #include "utilities/listing.hpp"
 
 namespace {
 
+/// Reaches in the order of their places.
+struct PlacedReach {
+  int row, column, reach;
+
+  bool operator<(const PlacedReach& other) const {
+    return std::tie(row, column, reach) < std::tie(other.row, other.column, other.reach);
+  }
+};
+
 /// Finds reaches by the farm or the cell that they lie in. Each list is in the order of the
 /// reaches.
 class ReachFinder {
  public:
   ReachFinder(const SFRDATA& sfr, const ZORDATA& zor)
-      : sfr_(sfr), by_farm_(std::size_t(zor.settings.NFARM) + 1), by_place_(sfr.reaches.size()) {
+      : sfr_(sfr), by_farm_(std::size_t(zor.settings.NFARM) + 1) {
     for (int r = 1; r <= sfr.NSTRM; ++r) {
-      const Cell cell = cell_of(r);
+      const Cell cell = current<GRIDDATA>().cell_at(sfr.reach(r).cell);
       const int farm = zor.FARMID(cell.column, cell.row);
       if (farm > 0) by_farm_[std::size_t(farm)].push_back(r);
-      by_place_[std::size_t(r - 1)] = {{cell.row, cell.column}, r};
+      by_place_.push_back({cell.row, cell.column, r});
     }
     std::sort(by_place_.begin(), by_place_.end());
   }
 
-  Cell cell_of(int reach) const { return current<GRIDDATA>().cell_at(sfr_.reach(reach).cell); }
+  const std::vector<PlacedReach>& by_place() const { return by_place_; }
   const std::vector<int>& in_farm(int farm) const { return by_farm_[std::size_t(farm)]; }
 
   /// The reaches that a point names by cell, segment and place in the segment, as far as given.
   std::vector<int> at(const StreamPoint& point) const {
     std::vector<int> found;
     if (point.row > 0 && point.column > 0) {
-      const std::pair place{point.row, point.column};
-      auto next = std::lower_bound(by_place_.begin(), by_place_.end(), std::pair{place, 0});
-      for (; next != by_place_.end() && next->first == place; ++next) {
-        const Reach& reach = sfr_.reach(next->second);
-        if (point.segment == 0 ? point.reach == 0
-                               : point.segment == reach.segment &&
-                                     (point.reach == 0 || point.reach == reach.number))
-          found.push_back(next->second);
-      }
+      const PlacedReach first{point.row, point.column, 0};
+      for (auto next = std::lower_bound(by_place_.begin(), by_place_.end(), first);
+           next != by_place_.end() && next->row == point.row && next->column == point.column;
+           ++next)
+        if (names(point, sfr_.reach(next->reach))) found.push_back(next->reach);
     } else if (point.row == 0 && point.column == 0 && point.segment > 0 &&
                point.segment <= sfr_.NSS && point.reach > 0) {
       const Segment& segment = sfr_.segment(point.segment);
@@ -47,9 +55,15 @@ class ReachFinder {
   }
 
  private:
+  /// Whether the point names this reach of its cell.
+  static bool names(const StreamPoint& point, const Reach& reach) {
+    if (point.segment == 0) return point.reach == 0;
+    return point.segment == reach.segment && (point.reach == 0 || point.reach == reach.number);
+  }
+
   const SFRDATA& sfr_;
   std::vector<std::vector<int>> by_farm_;
-  std::vector<std::pair<std::pair<int, int>, int>> by_place_;  ///< row and column, then the reach
+  std::vector<PlacedReach> by_place_;
 };
 
 double length_of(const SFRDATA& sfr, const std::vector<int>& reaches) {
@@ -98,18 +112,35 @@ void find_deliveries(const ReachFinder& finder, const SFRDATA& sfr, const FarmSe
 
 // --- Return flow ---
 
-/// Distances between the middles of cells.
-class CellDistance {
+/// Finds the reach nearest to a cell among those that may take runoff: where only rivers do,
+/// segment 1 is left out. Of several at one distance it is the first.
+class NearestReach {
  public:
-  explicit CellDistance(const GRIDDATA& grid) : x_(middles(grid.DELR)), y_(middles(grid.DELC)) {}
+  NearestReach(const ReachFinder& finder, const SFRDATA& sfr, int IRRFL) {
+    const GRIDDATA& grid = current<GRIDDATA>();
+    x_ = middles(grid.DELR);
+    y_ = middles(grid.DELC);
+    for (const PlacedReach& place : finder.by_place()) {
+      const int segment = sfr.reach(place.reach).segment;
+      if (IRRFL == -1 || (segment != 1 && sfr.segment(segment).input.SEGSRC == 0))
+        reaches_.push_back(place);
+    }
+  }
 
-  double squared(const Cell& a, const Cell& b) const {
-    const double dx = x_[std::size_t(a.column)] - x_[std::size_t(b.column)];
-    const double dy = y_[std::size_t(a.row)] - y_[std::size_t(b.row)];
-    return dx * dx + dy * dy;
+  /// 0 when no reach may take runoff. Rows are searched up and down as far as they can be nearer.
+  int to(const FarmCell& cell) const {
+    Found nearest{std::numeric_limits<double>::infinity(), 0};
+    const auto may_be_nearer = [&](int row) {
+      return row >= 1 && row < int(y_.size()) && squared(y_, row, cell.row) <= nearest.first;
+    };
+    for (int row = cell.row; may_be_nearer(row); --row) search_row(row, cell, nearest);
+    for (int row = cell.row + 1; may_be_nearer(row); ++row) search_row(row, cell, nearest);
+    return nearest.second;
   }
 
  private:
+  using Found = std::pair<double, int>;  ///< squared distance, reach
+
   static std::vector<double> middles(View1<const float> widths) {
     std::vector<double> middles{0};
     double edge = 0;
@@ -119,7 +150,28 @@ class CellDistance {
     }
     return middles;
   }
-  std::vector<double> x_, y_;
+  static double squared(const std::vector<double>& middles, int a, int b) {
+    const double distance = middles[std::size_t(a)] - middles[std::size_t(b)];
+    return distance * distance;
+  }
+
+  /// Only the next reaches on both sides count.
+  void search_row(int row, const FarmCell& cell, Found& nearest) const {
+    const auto first_from = [&](int column) {
+      return std::lower_bound(reaches_.begin(), reaches_.end(), PlacedReach{row, column, 0});
+    };
+    const auto compare = [&](const PlacedReach& reach) {
+      const double distance = squared(x_, reach.column, cell.column) + squared(y_, row, cell.row);
+      nearest = std::min(nearest, Found{distance, reach.reach});
+    };
+    const auto right = first_from(cell.column);
+    if (right != reaches_.end() && right->row == row) compare(*right);
+    if (right != reaches_.begin() && std::prev(right)->row == row)
+      compare(*first_from(std::prev(right)->column));
+  }
+
+  std::vector<double> x_, y_;  ///< of the middles of columns and rows
+  std::vector<PlacedReach> reaches_;
 };
 
 /// Of several lowest cells the last one.
@@ -131,29 +183,7 @@ const FarmCell* lowest_cell(const ZORDATA& zor, const Farm& farm) {
   return lowest;
 }
 
-/// The reach nearest to the farm's lowest cell; 0 for none. Rivers don't begin with a farm's
-/// runoff: segment 1 takes none unless any stream may.
-int nearest_reach(const ReachFinder& finder, const CellDistance& distance, const SFRDATA& sfr,
-                  const ZORDATA& zor, const Farm& farm) {
-  const FarmCell* const lowest = lowest_cell(zor, farm);
-  if (lowest == nullptr) return 0;
-  const Cell target{1, lowest->row, lowest->column};
-  int nearest = 0;
-  double least = 0;
-  for (int r = 1; r <= sfr.NSTRM; ++r) {
-    const int segment = sfr.reach(r).segment;
-    if (zor.settings.IRRFL == 1 && (segment == 1 || sfr.segment(segment).input.SEGSRC != 0))
-      continue;
-    const double squared = distance.squared(target, finder.cell_of(r));
-    if (nearest == 0 || squared < least) {
-      nearest = r;
-      least = squared;
-    }
-  }
-  return nearest;
-}
-
-void find_drains(const ReachFinder& finder, const CellDistance& distance, const SFRDATA& sfr,
+void find_drains(const ReachFinder& finder, const NearestReach& nearest, const SFRDATA& sfr,
                  const ZORDATA& zor, int number, Farm& farm) {
   std::vector<int> reaches;
   farm.DRAINLEN = 0;
@@ -164,9 +194,9 @@ void find_drains(const ReachFinder& finder, const CellDistance& distance, const 
       if (zor.settings.IRRFL == -1 || sfr.segment(sfr.reach(r).segment).input.SEGSRC == 0)
         reaches.push_back(r);
     farm.DRAINLEN = length_of(sfr, reaches);
-    if (reaches.empty())
-      if (const int nearest = nearest_reach(finder, distance, sfr, zor, farm); nearest != 0)
-        reaches.push_back(nearest);
+    const FarmCell* const lowest = reaches.empty() ? lowest_cell(zor, farm) : nullptr;
+    if (lowest != nullptr)
+      if (const int reach = nearest.to(*lowest); reach != 0) reaches.push_back(reach);
   }
   const double length = length_of(sfr, reaches);
   farm.drains.clear();
@@ -195,11 +225,11 @@ std::optional<int> report_unit(int KPERIOD, ZORDATA& zor) {
 
 void find_farm_reaches(int KPERIOD, const SFRDATA& sfr, ZORDATA& zor) {
   const ReachFinder finder(sfr, zor);
-  const CellDistance distance(current<GRIDDATA>());
+  const NearestReach nearest(finder, sfr, zor.settings.IRRFL);
   const std::optional<int> unit = report_unit(KPERIOD, zor);
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
     find_deliveries(finder, sfr, zor.settings, f, zor.farm(f));
-    find_drains(finder, distance, sfr, zor, f, zor.farm(f));
+    find_drains(finder, nearest, sfr, zor, f, zor.farm(f));
     if (unit) report_farm_reaches(*unit, KPERIOD, f, sfr, zor);
   }
   if (unit)

@@ -2,7 +2,9 @@
 
 #include "farm/routing.hpp"
 
+#include <cmath>
 #include <numeric>
+#include <random>
 #include <sstream>
 
 #include "farm_file.hpp"
@@ -119,6 +121,38 @@ TEST_F(FarmRouting, FindsGivenPoints) {
   EXPECT_THAT(listing_text(),
               HasSubstr("WARNING: NO STREAM REACH LIES WHERE FARM     1 TAKES "
                         "WATER: ROW     0, COLUMN     0, SEGMENT     4, REACH     1"));
+}
+
+// Farms of one cell without a stream: each finds what a look at every reach finds.
+TEST_F(FarmRouting, FindsTheNearestReach) {
+  std::mt19937 random(1);
+  GRIDDATA& grid = current<GRIDDATA>();
+  for (int trial = 0; trial < 300; ++trial) {
+    for (float& width : grid.DELR) width = float(random() % 4 + 1);
+    sfr_ = {};
+    for (int r = 1; r <= 6; ++r)
+      add_reach(r / 3 + 1, int(random() % 3) + 1, int(random() % 6) + 1, 10);
+    zor_.settings.NFARM = 1;
+    zor_.FARMID = Array2<int>(6, 3);
+    FarmCell& cell = zor_.cells[0];
+    cell.row = int(random() % 3) + 1;
+    cell.column = int(random() % 6) + 1;
+    zor_.farms[0].last_cell = 1;
+    const auto middle = [&](int column) {
+      return std::accumulate(&grid.DELR(1), &grid.DELR(column), 0.0) +
+             0.5 * double(grid.DELR(column));
+    };
+    int nearest = 0;
+    double least = 1e30;
+    for (int r = 1; r <= 6; ++r) {
+      const Cell place = grid.cell_at(sfr_.reach(r).cell);
+      const double distance =
+          std::hypot(middle(place.column) - middle(cell.column), 10 * (place.row - cell.row));
+      if (sfr_.reach(r).segment > 1 && distance < least) least = distance, nearest = r;
+    }
+    find_farm_reaches(1, sfr_, zor_);
+    ASSERT_EQ(zor_.farms[0].drains.at(0).reach, nearest) << "trial " << trial;
+  }
 }
 
 TEST_F(FarmRouting, IsReportedInTheFirstPeriod) {

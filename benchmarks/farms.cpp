@@ -1,0 +1,163 @@
+// What farms cost. Forming the crops' use against a bare pass over the same cells, with few and
+// many farms and crops; reading 8-byte reals against 4-byte ones; the search for streams, by reach.
+
+#include <algorithm>
+#include <cstdio>
+#include <random>
+#include <string>
+
+#include "farm/cells.hpp"
+#include "farm/routing.hpp"
+#include "farm/tables.hpp"
+#include "timing.hpp"
+#include "utilities/files.hpp"
+#include "utilities/free_list.hpp"
+#include "utilities/list_reader.hpp"
+
+namespace {
+
+constexpr int SIZE = 1000;
+
+/// Farms in strips of rows, with random crops.
+void lay_out(int farms, int crops, ZORDATA& zor) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  zor.settings.NFARM = farms;
+  zor.settings.NCROP = crops;
+  zor.farms.resize(std::size_t(farms));
+  zor.crops.resize(std::size_t(crops));
+  zor.soils.resize(1);
+  for (Crop& crop : zor.crops) crop.use = 1, crop.transpired = 0.5, crop.rain_evaporated = 0.3;
+  for (Array2<int>* const map : {&zor.FARMID, &zor.CROPID, &zor.SOILID})
+    map->allocate(grid.NCOLS, grid.NROWS);
+  zor.GSURF.allocate(grid.NCOLS, grid.NROWS);
+  zor.PFLUX.allocate(grid.NCOLS, grid.NROWS);
+  std::mt19937 random(1);
+  for (int row = 1; row <= grid.NROWS; ++row)
+    for (int column = 1; column <= grid.NCOLS; ++column) {
+      zor.FARMID(column, row) = (row - 1) * farms / grid.NROWS + 1;
+      zor.CROPID(column, row) = int(random() % unsigned(crops)) + 1;
+      zor.PFLUX(column, row) = 0.7;
+    }
+  make_farm_cells(zor);
+  plant_crops(zor);
+}
+
+/// The same reads and writes with one crop's numbers.
+void bare_pass(ZORDATA& zor) {
+  for (FarmCell& cell : zor.cells) {
+    cell.root_depth = 1;
+    cell.use = cell.area;
+    cell.transpiration = 0.5 * cell.area;
+    cell.evaporation = 0.5 * cell.area;
+    cell.rain = 0.7 * cell.area;
+    cell.rain_transpired = 0.35 * cell.area;
+    cell.rain_evaporated = 0.21 * cell.area;
+  }
+}
+
+/// Both take turns, so that a busy machine slows them down alike.
+template <class Ours, class Peer>
+void compare(const std::string& what, Ours ours, const char* peer_name, Peer peer) {
+  double time = 1e30, peer_time = 1e30;
+  for (int turn = 0; turn < 25; ++turn) {
+    time = std::min(time, shortest_run(ours, 1));
+    peer_time = std::min(peer_time, shortest_run(peer, 1));
+  }
+  std::printf("%-48s %5.2f ms   %s %5.2f ms   ratio %.2f\n", what.c_str(), 1e3 * time, peer_name,
+              1e3 * peer_time, time / peer_time);
+}
+
+void form_use(int farms, int crops) {
+  ZORDATA zor;
+  lay_out(farms, crops, zor);
+  compare(
+      "1 million cells, " + std::to_string(farms) + " farms, " + std::to_string(crops) + " crops",
+      [&] { form_crop_use(zor, true, 0.0, zor.PFLUX); }, "bare", [&] { bare_pass(zor); });
+}
+
+struct Row {
+  double a, b, c, d;
+};
+
+void read_numbers() {
+  constexpr int ROWS = 250000;
+  const std::string name = "/tmp/tellura-benchmark-farms";
+  std::FILE* const file = std::fopen(name.c_str(), "w");
+  std::mt19937 random(1);
+  for (int i = 1; i <= ROWS; ++i) {
+    std::fprintf(file, "%d", i % 1000);
+    for (int j = 0; j < 4; ++j) std::fprintf(file, " %.3f", double(random() % 100000) / 7);
+    std::fputc('\n', file);
+  }
+  std::fclose(file);
+  open_input(20, name);
+  std::vector<Row> rows(ROWS);
+  Array2<float> singles(5, ROWS);
+  Array2<double> doubles(5, ROWS);
+  compare(
+      "a table of 250,000 records with 5 numbers",
+      [&] {
+        rewind_file(20);
+        read_table(20, rows, {&Row::a, &Row::b, &Row::c, &Row::d});
+      },
+      "singles",
+      [&] {
+        rewind_file(20);
+        ListRecords records(20, false);
+        for (int i = 1; i <= ROWS; ++i) {
+          InputLine line = records.next();
+          for (int j = 1; j <= 5; ++j) singles(j, i) = next_real(line);
+        }
+      });
+  const auto read_array = [](auto array) {
+    rewind_file(20);
+    for (int i = 1; i <= ROWS; ++i) FreeList(20).read(&array(1, i), 5);
+  };
+  compare(
+      "an array of the same numbers", [&] { read_array(View2<double>(doubles)); }, "singles",
+      [&] { read_array(View2<float>(singles)); });
+  close_file(20);
+  std::remove(name.c_str());
+}
+
+/// Reaches all over the grid, in segments of a row.
+void find_streams(int farms) {
+  ZORDATA zor;
+  lay_out(farms, 20, zor);
+  zor.settings.IRDFL = zor.settings.IRRFL = -1;
+  SFRDATA sfr;
+  const GRIDDATA& grid = current<GRIDDATA>();
+  for (int row = 1; row <= grid.NROWS; row += 5) {
+    Segment& segment = sfr.segments.emplace_back();
+    segment.first_reach = int(sfr.reaches.size()) + 1;
+    segment.reaches = grid.NCOLS;
+    for (int column = 1; column <= grid.NCOLS; ++column) {
+      Reach& reach = sfr.reaches.emplace_back();
+      reach.segment = int(sfr.segments.size());
+      reach.cell = grid.cell_number({1, row, column});
+      reach.length = 1;
+    }
+  }
+  sfr.NSS = int(sfr.segments.size());
+  sfr.NSTRM = int(sfr.reaches.size());
+  std::printf("search of %d reaches for %4d farms  %5.1f ms\n", sfr.NSTRM, farms,
+              1e3 * shortest_run([&] { find_farm_reaches(1, sfr, zor); }));
+}
+
+}  // namespace
+
+int main() {
+  GRIDDATA& grid = create<GRIDDATA>(1);
+  grid.NLAYS = 1;
+  grid.NROWS = grid.NCOLS = SIZE;
+  grid.DELR.allocate(SIZE);
+  grid.DELC.allocate(SIZE);
+  std::fill(grid.DELR.begin(), grid.DELR.end(), 10.0F);
+  std::fill(grid.DELC.begin(), grid.DELC.end(), 10.0F);
+  form_use(200, 20);
+  form_use(400, 40);
+  read_numbers();
+  find_streams(200);
+  find_streams(400);
+  find_streams(1000);
+}
