@@ -47,7 +47,7 @@ void read_soils(int unit, ZORDATA& zor) {
   Table table(unit, 7, {2, 2});
   zor.soils.resize(std::size_t(zor.settings.NSOIL) + 1);
   for (std::size_t s = 1; s < zor.soils.size(); ++s) {
-    Soil& soil = zor.soils[s];
+    FarmSoil& soil = zor.soils[s];
     InputLine words = table.next_record();
     if (number_follows(words)) soil.capillary_fringe = table.next_value(words, 2);
     int field = 2;

@@ -93,8 +93,7 @@ void activate_wells(int unit, ZORDATA& zor) {
   for (int row = rows.first; row <= rows.last; ++row) {
     FarmWell well = zor.defined_wells[std::size_t(row - 1)];
     well.capacity *= double(rows.value);
-    if (settings.IPRNTFWL)
-      print_well(int(zor.wells.size()) + 1, well, settings.FWAUXNAME.size());
+    if (settings.IPRNTFWL) print_well(int(zor.wells.size()) + 1, well, settings.FWAUXNAME.size());
     take_nominal_capacities(zor, well);
     zor.wells.push_back(well);
   }

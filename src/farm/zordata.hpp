@@ -110,7 +110,7 @@ struct Crop {
   bool is_irrigated() const { return !is_one(no_irrigation); }
 };
 
-struct Soil {
+struct FarmSoil {
   double capillary_fringe = 0;
   std::array<double, 5> coefficients{};  ///< of the pressure heads among the roots
 };
@@ -202,7 +202,7 @@ struct ZORDATA {
   Array2<double> REFET, PFLUX;         ///< reference use and rain of the period, as fluxes
 
   std::vector<Crop> crops;
-  std::vector<Soil> soils;      ///< entry 0 is that of cells whose soil has no record
+  std::vector<FarmSoil> soils;  ///< entry 0 is that of cells whose soil has no record
   std::vector<Day> days;        ///< from the run's start on
   std::vector<FarmCell> cells;  ///< farm by farm, each row by row
   std::vector<Farm> farms;

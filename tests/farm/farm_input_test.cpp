@@ -122,7 +122,7 @@ TEST_F(FarmInput, KnowsSoilsByNameOrByCoefficients) {
   };
   EXPECT_EQ(soil("1 .2 silt").coefficients[2], 2.852);
   EXPECT_EQ(soil("SFAC 2\n1 .2 SiltyClay").capillary_fringe, 0.4);
-  const Soil own = soil("1 , +.2 ,1 -2 +3 .4 5 LOAM");
+  const FarmSoil own = soil("1 , +.2 ,1 -2 +3 .4 5 LOAM");
   EXPECT_EQ(own.capillary_fringe, 0.2);
   EXPECT_EQ(own.coefficients, (std::array<double, 5>{1, -2, 3, 0.4, 5}));
 }
