@@ -60,6 +60,26 @@ void grow(const CropGrowth& growth, const std::vector<Day>& days, Crop& crop) {
   }
 }
 
+/// A day as a part of a time span.
+struct DayPart {
+  std::size_t day;
+  double part;
+};
+
+/// The last day of a series stands for all later ones.
+std::vector<DayPart> days_between(double begin, double end, std::size_t days) {
+  const double length = end - begin, last_day = double(days - 1);
+  if (length <= 0) return {{std::size_t(std::clamp(std::floor(begin), 0.0, last_day)), 1.0}};
+  std::vector<DayPart> parts;
+  for (double day = std::max(0.0, std::floor(begin)); day < end; ++day) {
+    const double until = day >= last_day ? end : std::min(day + 1, end);
+    parts.push_back(
+        {std::size_t(std::min(day, last_day)), (until - std::max(day, begin)) / length});
+    if (day >= last_day) break;
+  }
+  return parts;
+}
+
 }  // namespace
 
 void read_daily_series(int unit, ZORDATA& zor) {
@@ -81,15 +101,22 @@ void read_daily_series(int unit, ZORDATA& zor) {
   }
 }
 
-std::vector<DayPart> days_between(double begin, double end, std::size_t days) {
-  const double length = end - begin, last_day = double(days - 1);
-  if (length <= 0) return {{std::size_t(std::clamp(std::floor(begin), 0.0, last_day)), 1.0}};
-  std::vector<DayPart> parts;
-  for (double day = std::max(0.0, std::floor(begin)); day < end; ++day) {
-    const double until = day >= last_day ? end : std::min(day + 1, end);
-    parts.push_back(
-        {std::size_t(std::min(day, last_day)), (until - std::max(day, begin)) / length});
-    if (day >= last_day) break;
+Day take_daily_means(double begin, double end, ZORDATA& zor) {
+  const std::vector<DayPart> parts = days_between(begin, end, zor.days.size());
+  const auto mean = [&parts](auto value_of) {
+    double sum = 0;
+    for (const DayPart& part : parts) sum += part.part * value_of(part.day);
+    return sum;
+  };
+  const FarmSettings& settings = zor.settings;
+  for (Crop& crop : zor.crops) {
+    if (settings.IRTFL == daily_series)
+      crop.root_depth = mean([&](std::size_t day) { return crop.daily_root_depth[day]; });
+    if (settings.ICUFL == daily_series)
+      crop.use = mean([&](std::size_t day) { return crop.daily_use[day]; });
   }
-  return parts;
+  Day weather;
+  for (double Day::*const value : {&Day::rain, &Day::reference_use})
+    weather.*value = mean([&](std::size_t day) { return zor.days[day].*value; });
+  return weather;
 }

@@ -16,8 +16,23 @@ std::string position(const SFRDATA& sfr, int r) {
       .append(integer(reach.number, 11));
 }
 
-void report_lengths(int unit, const SFRDATA& sfr, int r) {
-  put_line(unit, position(sfr, r), "   ", general_unscaled(sfr.reach(r).length, 15, 8));
+/// A reach that was found at a point or as the nearest one.
+void report_reach(int unit, const SFRDATA& sfr, int r, const char* heading) {
+  put_line(unit, heading);
+  put_line(unit, COLUMNS);
+  put_line(unit, position(sfr, r));
+}
+
+/// Reaches that cross the farm.
+void report_lengths(int unit, const SFRDATA& sfr, const std::vector<int>& reaches,
+                    const char* total_heading, double total) {
+  for (const int r : reaches)
+    put_line(unit, position(sfr, r), "   ", general_unscaled(sfr.reach(r).length, 15, 8));
+  put_line(unit, total_heading, general_unscaled(total, 15, 8));
+}
+
+void report_search(int unit, bool is_active, const char* streams) {
+  put_line(unit, is_active ? "   ACTIVATED" : "   DEACTIVATED", " SEARCH FOR REACHES OF ", streams);
 }
 
 void report_deliveries(int unit, const SFRDATA& sfr, const FarmSettings& settings,
@@ -29,21 +44,18 @@ void report_deliveries(int unit, const SFRDATA& sfr, const FarmSettings& setting
   if (settings.IRDFL == 0)
     put_line(unit, "   ROUTED DELIVERY OPTION WAS NOT SELECTED ");
   else
-    put_line(unit, searches ? "   ACTIVATED" : "   DEACTIVATED", " SEARCH FOR REACHES OF ",
-             settings.IRDFL == 1 ? "DIVERSION SEGMENTS (CANALS) THAT ARE WITHIN A FARM."
-                                 : "ANY STREAM SEGMENTS THAT ARE WITHIN A FARM.");
+    report_search(unit, searches,
+                  settings.IRDFL == 1 ? "DIVERSION SEGMENTS (CANALS) THAT ARE WITHIN A FARM."
+                                      : "ANY STREAM SEGMENTS THAT ARE WITHIN A FARM.");
   if (farm.CANALLEN > 0) {
     put_line(
         unit,
         "   FULLY ROUTED DELIVERY FROM THE FIRST, MOST UPSTREAM REACH OF A SEQUENCE OF REACHES");
     put_line(unit, "   THAT ARE WITHIN THE FARM:");
-    put_line(unit, "     HEAD-GATE WITHIN FARM AT:");
-    put_line(unit, COLUMNS);
-    put_line(unit, position(sfr, farm.canals.front()));
+    report_reach(unit, sfr, farm.canals.front(), "     HEAD-GATE WITHIN FARM AT:");
     put_line(unit, "     SEQUENCE OF REACHES WITHIN FARM:");
     put_line(unit, COLUMNS, "  REACH_LENGTH");
-    for (const int r : farm.canals) report_lengths(unit, sfr, r);
-    put_line(unit, "   ACTIVE FARM CANAL SEGMENT LENGTH: ", general_unscaled(farm.CANALLEN, 15, 8));
+    report_lengths(unit, sfr, farm.canals, "   ACTIVE FARM CANAL SEGMENT LENGTH: ", farm.CANALLEN);
   } else {
     put_line(unit,
              "   NO ACTIVE FARM CANAL REACHES ARE WITHIN THE FARM: NO FULLY-ROUTED DIVERSION "
@@ -57,27 +69,25 @@ void report_deliveries(int unit, const SFRDATA& sfr, const FarmSettings& setting
         "   NO POINT OF DIVERSION FOR SEMI-ROUTED DELIVERY SPECIFIED: NO SEMI-ROUTED DIVERSION "
         "POSSIBLE.");
   else
-    for (const int r : farm.canals) {
-      put_line(unit, "   SEMI-ROUTED DELIVERY FROM A SPECIFIED STREAM REACH AT:");
-      put_line(unit, COLUMNS);
-      put_line(unit, position(sfr, r));
-    }
+    for (const int r : farm.canals)
+      report_reach(unit, sfr, r, "   SEMI-ROUTED DELIVERY FROM A SPECIFIED STREAM REACH AT:");
 }
 
 void report_drains(int unit, const SFRDATA& sfr, const FarmSettings& settings, const Farm& farm) {
-  const bool searches = !farm.return_point.is_given();
+  const bool searches = !farm.return_point.is_given(), cross = farm.DRAINLEN > 0;
+  std::vector<int> reaches;
+  for (const Drain& drain : farm.drains) reaches.push_back(drain.reach);
   put_line(unit);
   put_line(unit, " RETURNFLOWS:");
   put_line(unit, "  FULLY-ROUTED RETURNFLOWS:");
-  put_line(unit, searches ? "   ACTIVATED" : "   DEACTIVATED", " SEARCH FOR REACHES OF ",
-           settings.IRRFL == 1 ? "NON-DIVERSION" : "ANY STREAM",
-           " SEGMENTS THAT ARE WITHIN A FARM.");
-  if (farm.DRAINLEN > 0) {
+  report_search(unit, searches,
+                settings.IRRFL == 1 ? "NON-DIVERSION SEGMENTS THAT ARE WITHIN A FARM."
+                                    : "ANY STREAM SEGMENTS THAT ARE WITHIN A FARM.");
+  if (cross) {
     put_line(unit,
              "   FULLY ROUTED RUNOFF-RETURNFLOW PRORATED OVER REACHES WITHIN THE FARM AT:        ");
     put_line(unit, "      ROW  COLUMN  SEGMENT_NO.  REACH_NO.  REACH_LENGTH");
-    for (const Drain& drain : farm.drains) report_lengths(unit, sfr, drain.reach);
-    put_line(unit, "   ACTIVE FARM DRAIN SEGMENT LENGTH: ", general_unscaled(farm.DRAINLEN, 15, 8));
+    report_lengths(unit, sfr, reaches, "   ACTIVE FARM DRAIN SEGMENT LENGTH: ", farm.DRAINLEN);
   } else {
     put_line(unit,
              "   NO ACTIVE FARM DRAIN REACHES ARE WITHIN THE FARM: NO FULLY-ROUTED RETURNFLOW "
@@ -85,19 +95,16 @@ void report_drains(int unit, const SFRDATA& sfr, const FarmSettings& settings, c
   }
   put_line(unit);
   put_line(unit, "  SEMI-ROUTED RETURNFLOWS:");
-  if (farm.DRAINLEN > 0 || farm.drains.empty()) {
+  if (cross || reaches.empty())
     put_line(unit,
              "   NO POINT OF RECHARGE FOR SEMI-ROUTED RETURNFLOW SPECIFIED: NO SEMI-ROUTED "
              "RETURNFLOW POSSIBLE.");
-    return;
-  }
-  for (const Drain& drain : farm.drains) {
-    put_line(unit, searches ? "   SEMI-ROUTED RUNOFF-RETURNFLOW TO A STREAM REACH FOUND NEAREST TO "
+  else
+    for (const int r : reaches)
+      report_reach(unit, sfr, r,
+                   searches ? "   SEMI-ROUTED RUNOFF-RETURNFLOW TO A STREAM REACH FOUND NEAREST TO "
                               "THE LOWEST FARM ELEVATION AT:"
                             : "   SEMI-ROUTED RUNOFF-RETURNFLOW TO A SPECIFED STREAM REACH AT:");
-    put_line(unit, COLUMNS);
-    put_line(unit, position(sfr, drain.reach));
-  }
 }
 
 }  // namespace

@@ -46,31 +46,18 @@ bool restore_diversions(SFRDATA& sfr, ZORDATA& zor) {
 
 // --- Crop use ---
 
-/// Forms what crops use and what rain gives them, from maps of the period or the step's daily
-/// means.
+/// Forms what crops use and what rain gives them, from the period's maps or the step's daily means.
 void prepare_crops(int KPERIOD, ZORDATA& zor) {
   const FarmSettings& settings = zor.settings;
-  double reference = 0, rain = 0;
+  Day mean;
   if (settings.is_daily()) {
     const BASDATA& bas = current<BASDATA>();
-    const std::vector<DayPart> days =
-        days_between(bas.TOTTIME - double(bas.DELT), bas.TOTTIME, zor.days.size());
-    const auto mean_of = [&](double Day::*value) {
-      return mean_value(days, [&](std::size_t day) { return zor.days[day].*value; });
-    };
-    const auto crop_mean = [&](const std::vector<double>& series) {
-      return mean_value(days, [&](std::size_t day) { return series[day]; });
-    };
-    for (Crop& crop : zor.crops) {
-      if (settings.IRTFL == daily_series) crop.root_depth = crop_mean(crop.daily_root_depth);
-      if (settings.ICUFL == daily_series) crop.use = crop_mean(crop.daily_use);
-    }
-    if (settings.ICUFL == daily_series) reference = mean_of(&Day::reference_use);
-    rain = mean_of(&Day::rain);
+    mean = take_daily_means(bas.TOTTIME - double(bas.DELT), bas.TOTTIME, zor);
   }
+  if (settings.ICUFL != daily_series) mean.reference_use = 0;
   form_crop_use(zor, KPERIOD != settings.INONIRRSP,
-                zor.REFET.empty() ? FluxMap(reference) : FluxMap(zor.REFET),
-                zor.PFLUX.empty() ? FluxMap(rain) : FluxMap(zor.PFLUX));
+                zor.REFET.empty() ? FluxMap(mean.reference_use) : FluxMap(zor.REFET),
+                zor.PFLUX.empty() ? FluxMap(mean.rain) : FluxMap(zor.PFLUX));
 }
 
 }  // namespace

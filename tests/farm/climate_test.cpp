@@ -8,32 +8,34 @@
 
 namespace {
 
+double mean_rain(double begin, double end, ZORDATA& zor) {
+  return take_daily_means(begin, end, zor).rain;
+}
+
 // Whatever steps the run takes, their rain adds up to that of the days.
 TEST(DailySeries, KeepTheirTotal) {
   std::mt19937 random(1);
   std::uniform_real_distribution<double> any(0, 1);
-  std::vector<double> rain(20);
+  ZORDATA zor;
+  zor.days.resize(20);
   double total = 0;
-  for (double& day : rain) total += day = any(random);
+  for (Day& day : zor.days) total += day.rain = any(random);
   for (const double longest : {0.1, 0.9, 1.0, 3.0, 30.0}) {
     double sum = 0;
     for (double begin = 0, end = 0; begin < 20; begin = end) {
       end = std::min(20.0, begin + (longest == 1 ? 1 : longest * any(random)));
-      sum += (end - begin) * mean_value(days_between(begin, end, rain.size()),
-                                        [&](std::size_t day) { return rain[day]; });
+      sum += (end - begin) * mean_rain(begin, end, zor);
     }
     EXPECT_NEAR(sum, total, 1e-12 * total) << longest;
   }
 }
 
 TEST(DailySeries, GoOnAfterTheirEnd) {
-  const std::vector<double> days = {1, 5};
-  const auto mean = [&](double begin, double end) {
-    return mean_value(days_between(begin, end, 2), [&](std::size_t day) { return days[day]; });
-  };
-  EXPECT_DOUBLE_EQ(mean(0, 4), 4);
-  EXPECT_DOUBLE_EQ(mean(7.5, 9), 5);
-  EXPECT_DOUBLE_EQ(mean(0.5, 0.5), 1) << "a steady period without length";
+  ZORDATA zor;
+  zor.days = {{0, 0, 1, 0}, {0, 0, 5, 0}};
+  EXPECT_DOUBLE_EQ(mean_rain(0, 4, zor), 4);
+  EXPECT_DOUBLE_EQ(mean_rain(7.5, 9, zor), 5);
+  EXPECT_DOUBLE_EQ(mean_rain(0.5, 0.5, zor), 1) << "a steady period without length";
 }
 
 class Growth : public FarmFile {};
