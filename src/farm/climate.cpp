@@ -1,7 +1,6 @@
 #include "farm/climate.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 #include "farm/tables.hpp"
 #include "utilities/listing.hpp"
@@ -68,14 +67,15 @@ struct DayPart {
 
 /// The last day of a series stands for all later ones.
 std::vector<DayPart> days_between(double begin, double end, std::size_t days) {
-  const double length = end - begin, last_day = double(days - 1);
-  if (length <= 0) return {{std::size_t(std::clamp(std::floor(begin), 0.0, last_day)), 1.0}};
+  const double length = end - begin;
+  const std::size_t last = days - 1;
+  std::size_t day = std::size_t(std::clamp(begin, 0.0, double(last)));
+  if (length <= 0) return {{day, 1.0}};
   std::vector<DayPart> parts;
-  for (double day = std::max(0.0, std::floor(begin)); day < end; ++day) {
-    const double until = day >= last_day ? end : std::min(day + 1, end);
-    parts.push_back(
-        {std::size_t(std::min(day, last_day)), (until - std::max(day, begin)) / length});
-    if (day >= last_day) break;
+  for (double from = begin; from < end; ++day) {
+    const double until = day >= last ? end : std::min(double(day + 1), end);
+    parts.push_back({day, (until - from) / length});
+    from = until;
   }
   return parts;
 }

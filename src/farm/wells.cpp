@@ -86,7 +86,7 @@ void activate_wells(int unit, ZORDATA& zor) {
   const ListParameterRows rows = UPARLSTLOC(unit, "ZOR", "QMAX", "ZOR2WELPARRD");
   const std::size_t active = zor.wells.size() + std::size_t(rows.last - rows.first + 1);
   if (active > std::size_t(settings.MXACTFW))
-    bad_input(unit, "THE NUMBER OF ACTIVE LIST ENTRIES (" + std::string(integer(active, 6)) +
+    bad_input(unit, "THE NUMBER OF ACTIVE LIST ENTRIES (" + std::string(integer(int(active), 6)) +
                         ")\n IS GREATER THAN THE MAXIMUM ALLOWED (" +
                         std::string(integer(settings.MXACTFW, 6)) + ")");
   if (settings.IPRNTFWL) ULISTHEAD(HEADING, settings.FWAUXNAME);
@@ -134,8 +134,8 @@ void assign_wells(ZORDATA& zor) {
   list_line(" FARM-ID  NUMBER OF WELLS PER FARM  TOTAL MAX.CAPACITY PER FARM");
   int number = 0;
   for (const Farm& farm : zor.farms)
-    list_line("    ", integer(++number, 4), blanks(20), integer(farm.wells.size(), 6), blanks(9),
-              fixed(farm.QMAXF, 20, 4));
+    list_line("    ", integer(++number, 4), blanks(20), integer(int(farm.wells.size()), 6),
+              blanks(9), fixed(farm.QMAXF, 20, 4));
 }
 
 }  // namespace
@@ -161,6 +161,6 @@ void read_farm_wells(int unit, ZORDATA& zor) {
   UPARCLRACT("QMAX");
   for (int p = 0; p < parameters; ++p) activate_wells(unit, zor);
   list_line();
-  list_line(" NUMBER OF ACTIVE FARM WELLS: ", integer(zor.wells.size(), 8));
+  list_line(" NUMBER OF ACTIVE FARM WELLS: ", integer(int(zor.wells.size()), 8));
   assign_wells(zor);
 }

@@ -22,9 +22,11 @@ TEST(DailySeries, KeepTheirTotal) {
   for (Day& day : zor.days) total += day.rain = any(random);
   for (const double longest : {0.1, 0.9, 1.0, 3.0, 30.0}) {
     double sum = 0;
-    for (double begin = 0, end = 0; begin < 20; begin = end) {
-      end = std::min(20.0, begin + (longest == 1 ? 1 : longest * any(random)));
+    double begin = 0;
+    while (begin < 20) {
+      const double end = std::min(20.0, begin + (longest == 1 ? 1 : longest * any(random)));
       sum += (end - begin) * mean_rain(begin, end, zor);
+      begin = end;
     }
     EXPECT_NEAR(sum, total, 1e-12 * total) << longest;
   }
