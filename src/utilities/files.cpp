@@ -19,6 +19,7 @@ constexpr std::size_t OUTPUT_BLOCK = std::size_t{1} << 20;
 
 std::map<int, std::unique_ptr<File>> open_files;
 int listing_unit = CONSOLE;
+std::vector<std::string> inputs_read;  ///< names of the input files that are closed again
 
 File& console() {
   static File file(stdout, "the console", {});
@@ -195,9 +196,12 @@ bool File::flush() {
 std::string open_file(int unit, const std::string& name, FileSettings settings) {
   std::error_code error;
   if (std::filesystem::is_directory(name, error)) return "it is a folder";
-  if (settings.status == FileStatus::replace)
+  if (settings.status == FileStatus::replace) {
     if (const int other = other_unit_of(name); other != 0)
       return "it is in use on unit " + std::to_string(other) + " and would be emptied";
+    for (const std::string& input : inputs_read)
+      if (same_file(input, name)) return "the run has read it, and it would be emptied";
+  }
   std::FILE* stream = open_stream(name, settings);
   if (stream == nullptr) return std::strerror(errno);
   std::setvbuf(stream, nullptr, _IONBF, 0);  // File has blocks of its own
@@ -227,6 +231,7 @@ void close_file(int unit) {
   const auto place = open_files.find(unit);
   if (place == open_files.end()) return;
   if (!place->second->close()) write_failed(place->second->name());
+  if (!place->second->can_write()) inputs_read.push_back(place->second->name());
   open_files.erase(place);
   if (unit == listing_unit) listing_unit = CONSOLE;
 }
@@ -251,6 +256,7 @@ std::string close_files() {
   for (const auto& [unit, file] : open_files)
     if (!file->close() && lost.empty()) lost = file->name();
   open_files.clear();
+  inputs_read.clear();
   listing_unit = CONSOLE;
   return lost;
 }

@@ -87,6 +87,7 @@ TEST(TransportLink, RefusesFaultyInput) {
            Fault{"LMT6", "OUTPUT_FILE a\n", "UNRECOGNIZED KEYWORD: OUTPUT_FILE a"},
            Fault{"LMT6", "OUTPUT_FILE_NAME model.lst\n", "and would be emptied"},
            Fault{"LMT6", "OUTPUT_FILE_NAME model.LMT6\n", "and would be emptied"},
+           Fault{"LMT6", "OUTPUT_FILE_NAME model.nam\n", "it would be emptied"},
        })
     expect_refusal(fault);
 }
