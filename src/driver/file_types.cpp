@@ -30,6 +30,12 @@ const FileTypeEntry* find_file_type(std::string_view keyword) {
   return nullptr;
 }
 
+std::string all_keywords() {
+  std::string keywords;
+  for (const FileTypeEntry& entry : FILETYPES) keywords.append(" ").append(entry.keyword);
+  return keywords;
+}
+
 std::string_view keyword_of(FileType type) {
   for (const FileTypeEntry& entry : FILETYPES)
     if (entry.type == type) return entry.keyword;

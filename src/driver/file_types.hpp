@@ -1,6 +1,7 @@
 // The file types that a name file may list.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "utilities/griddata.hpp"
@@ -13,4 +14,6 @@ struct FileTypeEntry {
 
 /// The entry of an upper-cased file type, or nothing.
 const FileTypeEntry* find_file_type(std::string_view keyword);
+/// All keywords, each after a blank.
+std::string all_keywords();
 std::string_view keyword_of(FileType type);

@@ -96,6 +96,7 @@ void GWF2BAS7AR(int NAMEUNIT, int GRIDNUM) {
 void GWF2BAS7PRD(int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   BASDATA& bas = select<BASDATA>(GRIDNUM);
+  name_stress_period(KPERIOD);
   const float length = grid.PERLEN(KPERIOD), multiplier = grid.TSMULT(KPERIOD);
   const int steps = grid.NSTEPS(KPERIOD);
   list_line("1");

@@ -41,7 +41,6 @@
 #include "subsidence/gwf2swt7.hpp"
 #include "transport_link/lmt7.hpp"
 #include "units/gwf2huf7.hpp"
-#include "streams/gwf2str7.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
@@ -241,10 +240,12 @@ bool is_settled(bool last_iteration) {
   const Imbalance rest = largest_imbalance();
   if (rest.share <= AT_REST) return true;
   if (!last_iteration) return false;
+  const std::string report = rest.place + " IS OFF BY" +
+                             std::string(general(100 * rest.share, 10, 3)) +
+                             " PERCENT OF ITS WATER AFTER THE LAST ITERATION";
   list_line();
-  list_line(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", rest.place, " IS OFF BY",
-            general(100 * rest.share, 10, 3),
-            " PERCENT OF ITS WATER AFTER THE LAST ITERATION. ALLOW MORE OUTER ITERATIONS.");
+  list_line(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
+  current<BASDATA>().not_converged = " " + report;
   return rest.share <= WRONG;
 }
 
@@ -343,10 +344,28 @@ bool run_periods() {
       start_step(KSTEP, KPERIOD);
       const bool converged = iterate(KSTEP, KPERIOD, MXITER);
       finish_step(KSTEP, KPERIOD, converged);
-      if (!converged) return false;
+      if (converged) continue;
+      BASDATA& bas = current<BASDATA>();
+      bas.not_converged = " THE RUN ENDED EARLY: TIME STEP " + std::to_string(KSTEP) +
+                          " OF STRESS PERIOD " + std::to_string(KPERIOD) + " HAS NOT CONVERGED\n" +
+                          bas.not_converged;
+      return false;
     }
   }
   return true;
+}
+
+/// The listing's last lines after a time step that did not converge.
+void explain_failure() {
+  list_line(current<BASDATA>().not_converged);
+  list_line(" WHAT MAY HELP, IN THIS ORDER:");
+  list_line(
+      " - LOOK AT THE CELL NAMED ABOVE: A STEEP CONTRAST, A WRONG ELEVATION, A BOUNDARY TOO "
+      "STRONG");
+  list_line(
+      " - SEE \"CELL CONVERSIONS\" ABOVE: CELLS THAT DRY AND REWET TIME AND AGAIN NEED A "
+      "SMALLER WETTING FACTOR");
+  list_line(" - ALLOW MORE OUTER ITERATIONS, DAMP THEM (0.5 TO 0.9), OR TAKE SHORTER TIME STEPS");
 }
 
 /// Writes what is due at the end of the run, also after a time step that did not converge.
@@ -411,11 +430,13 @@ bool GWF2MAIN(const std::string& argument) {
   const bool converged = run_periods();
   finish_run(converged);
   GWF2CLOCK(start);
+  if (!converged) explain_failure();
   if (converged && current<GRIDDATA>().active(ZOR))
     stop_run(
         "THE FARM FILE WAS READ AND CHECKED, BUT FARMS CANNOT BE SIMULATED YET: THE RESULTS ARE "
         "THOSE OF THE MODEL WITHOUT FARMS");
   flush_files();
+  put_line(CONSOLE, " Listing file: ", file_name(listing()));
   release_all();
   put_line(CONSOLE, converged ? "  Normal termination of simulation"
                               : " FAILED TO MEET SOLVER CONVERGENCE CRITERIA");

@@ -40,5 +40,6 @@ std::string GWF2NAMEARG(const std::string& argument) {
   if (is_file(name)) return name;
   std::string extended = name + ".nam";
   if (is_file(extended)) return extended;
+  std::fputs("usage: tellura [name file]\n", stderr);
   UHALT("Can't find name file " + name + " or " + extended);
 }

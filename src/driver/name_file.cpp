@@ -113,7 +113,9 @@ void open_listing(FileEntry entry, int NAMEUNIT) {
 int& unit_of_type(const std::string& keyword, const InputLine& line, GRIDDATA& grid) {
   if (keyword == "BAS6") return grid.IBASUNIT;
   const FileTypeEntry* type = find_file_type(keyword);
-  if (type == nullptr) bad_input(line, "ILLEGAL FILE TYPE IN NAME FILE: " + keyword);
+  if (type == nullptr)
+    bad_input(line, "ILLEGAL FILE TYPE IN NAME FILE: " + keyword +
+                        "\n THE TYPES ARE: " + "LIST DATA DATA(BINARY) BAS6" + all_keywords());
   if (!type->built) bad_input(line, "THIS PROGRAM HAS NO PACKAGE FOR FILE TYPE " + keyword);
   return grid.FILEUNITS[std::size_t(type->type)];
 }

@@ -191,6 +191,19 @@ void catch_up(BASDATA& bas, int KSTEP, int KPERIOD) {
   bas.IOCSTEP = KSTEP;
 }
 
+/// A time step that its period does not have will not come.
+void warn_about_missing_step(const GRIDDATA& grid, const BASDATA& bas, int KSTEP, int KPERIOD) {
+  const int steps = grid.NSTEPS(KPERIOD);
+  const bool never = KPERIOD == grid.NPER && bas.IOCPERIOD > grid.NPER;
+  const bool not_here = bas.IOCPERIOD == KPERIOD && bas.IOCSTEP > steps;
+  if (!bas.OCPENDING || KSTEP != steps || !(never || not_here)) return;
+  list_line();
+  list_line(
+      " WARNING: OUTPUT CONTROL ASKS FOR TIME STEP ", integer(bas.IOCSTEP), " OF STRESS PERIOD ",
+      integer(bas.IOCPERIOD), ", WHICH THE MODEL DOES NOT HAVE: ",
+      KPERIOD == grid.NPER ? "THAT OUTPUT IS MISSING" : "THAT OUTPUT COMES WITH THE NEXT STEP");
+}
+
 void SGWF2BAS7OCWORDS(int unit, BASDATA& bas, int KSTEP, int KPERIOD) {
   catch_up(bas, KSTEP, KPERIOD);
   bas.IHDDOUT = bas.IBUDPRINT = bas.ICBCFL = 0;
@@ -335,6 +348,7 @@ void GWF2BAS7OCSTEP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM) {
       break;
     case OutputControl::words:
       SGWF2BAS7OCWORDS(grid.unit_of(OC), bas, KSTEP, KPERIOD);
+      warn_about_missing_step(grid, bas, KSTEP, KPERIOD);
       break;
     case OutputControl::numeric:
       read_numeric_step(grid.unit_of(OC), grid, bas);

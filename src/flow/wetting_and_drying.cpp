@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -166,5 +167,6 @@ void check_thickness(std::string_view message, const Cell& cell, std::string_vie
   list_line(" ", message, integer(cell.layer, 4), ",", integer(cell.row, 5), ",",
             integer(cell.column, 5));
   list_line(" ", surfaces, general(top, 13, 5), general(bottom, 13, 5));
+  list_line(" THE ELEVATIONS ARE READ FROM FILE ", file_name(current<GRIDDATA>().unit_of(DIS)));
   UHALT();
 }

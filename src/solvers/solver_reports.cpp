@@ -42,12 +42,19 @@ void list_groups(std::size_t first, std::size_t last, std::size_t per_group,
 
 void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KITERNO,
                           std::initializer_list<Closure> closures) {
+  std::string report = " " + std::string(solver) + " HAS NOT CONVERGED IN " +
+                       std::to_string(KITERNO) + " ITERATIONS";
+  for (const auto& [quantity, largest, criterion, limit] : closures) {
+    report.append("\n ")
+        .append(text(quantity, 20))
+        .append("=")
+        .append(general(largest.value, 15, 5));
+    if (largest.cell != 0) report += " IN " + cell_text(grid, largest.cell);
+    report.append(", ").append(criterion).append(" =").append(general(limit, 12, 3));
+  }
   list_line();
-  list_line(" ", solver, " HAS NOT CONVERGED IN ", integer(KITERNO), " ITERATIONS");
-  for (const auto& [quantity, largest, criterion, limit] : closures)
-    list_line(" ", text(quantity, 20), "=", general(largest.value, 15, 5),
-              largest.cell == 0 ? "" : " IN " + cell_text(grid, largest.cell), ", ", criterion,
-              " =", general(limit, 12, 3));
+  list_line(report);
+  current<BASDATA>().not_converged = report;
 }
 
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell) {

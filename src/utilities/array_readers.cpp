@@ -91,7 +91,10 @@ std::optional<ArraySource<T>> free_form(InputLine line, bool may_be_binary) {
     return std::nullopt;
   }
   source.factor = next_factor<T>(line);
-  if (source.unit == 0) return source;
+  if (source.unit == 0) {
+    warn_about_numbers_left(line);
+    return source;
+  }
 
   source.format = next_upper_word(line);
   source.print_code = next_integer(line);
@@ -102,6 +105,10 @@ std::optional<ArraySource<T>> free_form(InputLine line, bool may_be_binary) {
   return source;
 }
 
+constexpr const char* CONTROL_RECORDS =
+    "\n IT MAY BE: CONSTANT VALUE, INTERNAL FACTOR FORMAT PRINT-CODE, EXTERNAL UNIT FACTOR FORMAT"
+    "\n PRINT-CODE, OPEN/CLOSE FILE FACTOR FORMAT PRINT-CODE, OR NUMBERS IN FIXED COLUMNS";
+
 /// Reads a record with its fields in fixed columns.
 template <class T>
 ArraySource<T> fixed_form(const InputLine& line, std::string_view title, int layer) {
@@ -110,7 +117,7 @@ ArraySource<T> fixed_form(const InputLine& line, std::string_view title, int lay
   const auto print_code = to_integer(text_field(line, 41, 10));
   if (!unit || !factor || !print_code)
     bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR " + text(title, 24) +
-                        layer_text(std::max(layer, 0)) + ":");
+                        layer_text(std::max(layer, 0)) + ":" + CONTROL_RECORDS);
   return {*unit, *factor, std::string(trimmed(text_field(line, 21, 20))), *print_code};
 }
 
@@ -134,7 +141,7 @@ void read_binary(View2<T> array, std::string_view title, int unit) {
 }
 
 template <class T>
-void read_text(View2<T> array, std::string_view title, int unit, const std::string& format) {
+void read_text(View2<T> array, const std::string& title, int unit, const std::string& format) {
   const std::ptrdiff_t columns = array.extent(1), rows = array.extent(2);
   if (format == "(FREE)") {
     for (std::ptrdiff_t row = 1; row <= rows; ++row)
@@ -176,7 +183,8 @@ void read_values(View2<T> array, std::string_view title, int layer, const ArrayS
   } else {
     list_line(" READING ON UNIT ", integer(source.unit, 4),
               " WITH FORMAT: ", text(source.format, 20));
-    read_text(array, title, source.unit, source.format);
+    read_text(array, std::string(trimmed(title)) + layer_text(std::max(layer, 0)), source.unit,
+              source.format);
   }
   if (source.close_after) close_file(OPENCLOSE_UNIT);
   scale(array, title, source.factor);
@@ -185,13 +193,21 @@ void read_values(View2<T> array, std::string_view title, int layer, const ArrayS
 template <class T, class Print>
 void read_array(View2<T> array, std::string_view title, int layer, int input_unit,
                 bool may_be_binary, const Print& print) {
-  const InputLine line = read_record(input_unit);
-  auto source = free_form<T>(line, may_be_binary);
-  if (!source) source = fixed_form<T>(line, title, layer);
+  const auto line = read_record_if_any(input_unit);
+  if (!line)
+    bad_input(input_unit, "END OF FILE REACHED WHERE MORE INPUT IS NEEDED: " +
+                              std::string(trimmed(title)) + layer_text(std::max(layer, 0)));
+  auto source = free_form<T>(*line, may_be_binary);
+  if (!source) source = fixed_form<T>(*line, title, layer);
   if (source->unit == 0 || (source->unit < 0 && !may_be_binary)) {
     set_constant(array, title, layer, source->factor);
     return;
   }
+  if (!is_open(std::abs(source->unit)))
+    bad_input(*line, "UNIT" + std::string(integer(std::abs(source->unit), 5)) +
+                         " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: " +
+                         std::string(trimmed(title)) + layer_text(std::max(layer, 0)) +
+                         CONTROL_RECORDS);
   read_values(array, title, layer, *source);
   if (source->print_code >= 0) print(source->print_code);
 }

@@ -165,7 +165,8 @@ struct BASDATA {
   float HDRYCELL = 1.0E30F;
   std::string HEADSVFMT, DDSVFMT;  ///< empty for binary saves
   std::string BNDSVFMT = "(20I4)";
-  Array2<int> IOFLG;  ///< (layer, OutputFlag)
+  Array2<int> IOFLG;          ///< (layer, OutputFlag)
+  std::string not_converged;  ///< what kept a failed time step open, for the listing's end
   std::vector<BudgetTerm> BUDGET;
 };
 

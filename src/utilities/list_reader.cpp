@@ -107,16 +107,48 @@ void print_entry(int number, const float* entry, const EntryFormat& format,
 
 namespace {
 
-/// Takes the words of an entry up to its auxiliary values.
-void read_words(InputLine& line, float* entry, const EntryFormat& format, bool may_end_early) {
+/// Entries with too few or too many values: one warning tells of the first and counts the others.
+class OddEntries {
+ public:
+  void note_missing(const InputLine& line, int needed) {
+    if (++count_ > 1) return;
+    InputLine words = line;
+    int given = 0;
+    for (words.next = 0; more_words(words); ++given) UGETWORD(words);
+    first_ = place_of(line) + " HAS " + std::to_string(given) + " OF " + std::to_string(needed) +
+             " VALUES, THE OTHERS ARE 0";
+  }
+  void note_left(const InputLine& line) {
+    if (++count_ > 1) return;
+    first_ = place_of(line) +
+             " HAS MORE VALUES THAN ARE READ. COMMAS SEPARATE VALUES, DECIMALS "
+             "NEED A POINT";
+  }
+  void warn() const {
+    if (count_ == 0) return;
+    list_line();
+    list_line(" WARNING: ", first_);
+    if (count_ > 1) list_line(" THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER LINES");
+  }
+
+ private:
+  int count_ = 0;
+  std::string first_;
+};
+
+/// Takes the words of an entry up to its auxiliary values. Returns whether some are missing.
+bool read_words(InputLine& line, float* entry, const EntryFormat& format, bool may_end_early) {
   const int first_optional = format.values - format.optional_values;
+  bool missing = false;
   for (int i = 3; i < format.values; ++i) {
+    if (i == first_optional - 1) missing = !more_words(line);
     entry[i] = next_real(line);
     if (may_end_early && i == first_optional && entry[i] == 0) {
       std::fill(entry + i, entry + format.values, 0.0F);
-      return;
+      break;
     }
   }
+  return missing;
 }
 
 }  // namespace
@@ -132,13 +164,15 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
   }
   const bool free_format = current<GRIDDATA>().IFREEFMT != 0;
   const int values = format.values + int(auxiliary_names.size());
+  OddEntries odd;
   for (int number = 1; number <= count; ++number) {
     InputLine line = records.next();
     float* const entry = &list(1, first + number - 1);
     Cell cell;
     if (free_format) {
       cell = next_cell(line);
-      read_words(line, entry, format, auxiliary_names.empty());
+      if (read_words(line, entry, format, auxiliary_names.empty()))
+        odd.note_missing(line, format.values - format.optional_values);
     } else {
       cell = {integer_field(line, 1, 10), integer_field(line, 11, 10), integer_field(line, 21, 10)};
       for (int i = 3; i < format.values; ++i) entry[i] = real_field(line, 10 * i + 1, 10);
@@ -150,7 +184,9 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     if (factor != 1)
       for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
     for (int i = format.values; i < values; ++i) entry[i] = next_real(line);
+    if (free_format && has_numbers_left(line)) odd.note_left(line);
     if (format.print) print_entry(number, entry, format, auxiliary_names.size());
     check_cell(cell, line, number);
   }
+  odd.warn();
 }

@@ -19,12 +19,16 @@ std::size_t next_start(const InputLine& line) {
   return column;
 }
 
+int stress_period = 0;
+
 std::string place(int unit, int number) {
-  return "FILE: " + file_name(unit) + ", LINE " + std::to_string(number);
+  const std::string line = "FILE: " + file_name(unit) + ", LINE " + std::to_string(number);
+  return stress_period == 0 ? line : line + ", STRESS PERIOD " + std::to_string(stress_period);
 }
 
 /// The message about a word that is no number, which a line too long for its record may explain.
-[[noreturn]] void not_a_number(const InputLine& line, std::string_view word, const char* type) {
+[[noreturn]] void not_a_number(const InputLine& line, std::string_view word, const char* type,
+                               const std::string& hint = {}) {
   const std::string unit =
       line.unit >= 1 ? "FILE UNIT " + std::string(integer(line.unit, 4)) : "KEYBOARD INPUT";
   list_line(" ");
@@ -32,6 +36,7 @@ std::string place(int unit, int number) {
   list_line(" ", line.text);
   if (line.cut) list_line(" THE LINE IS TOO LONG: THE REST OF IT WAS NOT READ");
   if (line.unit >= 1) list_line(" ", place(line.unit, line.number));
+  if (!hint.empty()) list_line(" ", hint);
   halt_after_telling("\"" + std::string(word) + "\" is not " + type);
 }
 
@@ -69,7 +74,10 @@ T number_field(const InputLine& line, int first_column, int width,
                std::optional<T> (*convert)(std::string_view), const char* type) {
   const std::string_view field = text_field(line, first_column, width);
   if (const auto value = convert(field)) return *value;
-  not_a_number(line, field, type);
+  not_a_number(line, field, type,
+               "THIS VALUE STANDS IN COLUMNS " + std::to_string(first_column) + " TO " +
+                   std::to_string(first_column + width - 1) +
+                   ". MOST FILES NEED NO COLUMNS ONCE THE BASIC PACKAGE HAS THE OPTION FREE");
 }
 
 bool next_record(InputLine& line, int unit, int width) {
@@ -163,6 +171,24 @@ std::string UUPPER(std::string_view text) {
 bool same_name(std::string_view a, std::string_view b) {
   return UUPPER(trimmed(a)) == UUPPER(trimmed(b));
 }
+
+std::string place_of(const InputLine& line) { return place(line.unit, line.number); }
+
+bool has_numbers_left(const InputLine& line) {
+  InputLine rest = line;
+  const std::string_view word = UGETWORD(rest);
+  return !word.empty() && to_double(word);
+}
+
+void warn_about_numbers_left(const InputLine& line) {
+  if (!has_numbers_left(line)) return;
+  list_line();
+  list_line(" WARNING: \"", trimmed(line.text.substr(next_start(line))),
+            "\" IS NOT USED. COMMAS SEPARATE VALUES, DECIMALS NEED A POINT");
+  list_line(" ", place_of(line));
+}
+
+void name_stress_period(int KPERIOD) { stress_period = KPERIOD; }
 
 void bad_input(const InputLine& line, const std::string& message) {
   list_line();

@@ -52,6 +52,16 @@ std::string UUPPER(std::string_view text);
 /// Whether two names are the same, letter case and trailing blanks aside.
 bool same_name(std::string_view a, std::string_view b);
 
+/// "FILE: name, LINE 3", as messages about input tell their place.
+std::string place_of(const InputLine& line);
+/// From now on they name this stress period, too.
+void name_stress_period(int KPERIOD);
+
+/// Words behind a line's last value are remarks; but a number there means that the values before it
+/// are not what the modeller had in mind, as after a decimal comma.
+bool has_numbers_left(const InputLine& line);
+void warn_about_numbers_left(const InputLine& line);
+
 /// Stops the run: the message, then the file, the line's number and the line itself.
 [[noreturn]] void bad_input(const InputLine& line, const std::string& message);
 /// Stops the run with the place that was reached in a file.

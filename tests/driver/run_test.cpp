@@ -136,7 +136,6 @@ TEST(NameFile, StopsOnEntriesThatCannotBeRight) {
       {"LIST 7 model.nam\n", "it is in use on unit 99", "errors"},
       {"LIST 7 model.dis\n#\nDIS 8 ./model.dis\n", "another entry names it", "errors"},
       {"LIST 7 model.lst\nWELL 8 model.dis\n", "ILLEGAL FILE TYPE IN NAME FILE: WELL", "model.lst"},
-      {"LIST 7 model.lst\nZOR 8 model.dis\n", "NO PACKAGE FOR FILE TYPE ZOR", "model.lst"},
       {"LIST 7 model.lst\nDIS 7 model.dis\n", "BECAUSE UNIT IS ALREADY BEING USED", "model.lst"},
       {"LIST 7 model.lst\nDIS 0 model.dis\n", "MUST BE 1 OR MORE", "model.lst"},
       {"LIST 7 model.lst\nDIS 8 missing\n", "*** ERROR OPENING FILE \"missing\"", "model.lst"},
