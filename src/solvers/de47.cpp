@@ -271,7 +271,7 @@ std::optional<Extreme> improve_heads(DE4DATA& de4, GRIDDATA& grid, int KITERNO) 
   if (cell == 0) {
     solve(de4);
     if (const std::optional<Extreme> change = largest_of(order, de4.residual)) {
-      add_to_heads(grid, order, de4.residual, 1.0);
+      add_to_heads(grid, de4.matrix, de4.residual, 1.0);
       return change;
     }
     cell = first_not_finite(order, de4.residual);

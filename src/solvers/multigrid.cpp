@@ -388,6 +388,20 @@ int cell_without_outlet(const Multigrid& mg) {
           leaders[leader(run.first + i)] = int(leader(run.after[axis] + i));
   }
 
+  // A lake joins the cells around it, and passes on what they give it.
+  std::vector<double> into_lakes(leaders.size());
+  std::vector<std::size_t> lakes_with_outlet;
+  for (const Stencil::Lake& lake : level.a.lakes) {
+    double conductance = 0;
+    for (const Stencil::Lake::Cell& cell : lake.cells) {
+      conductance += cell.conductance;
+      into_lakes[std::size_t(cell.place)] += cell.conductance;
+      leaders[leader(cell.place)] = int(leader(lake.cells.front().place));
+    }
+    if (conductance > 0 && lake.rise * conductance < 1 - 1e-9)
+      lakes_with_outlet.push_back(std::size_t(lake.cells.front().place));
+  }
+
   struct Part {
     double entering = 0, flows = 0;
     bool has_outlet = false;
@@ -397,8 +411,11 @@ int cell_without_outlet(const Multigrid& mg) {
     Part& part = parts[leader(p)];
     part.entering += mg.residual[p];
     part.flows += std::abs(mg.residual[p]);
-    part.has_outlet = part.has_outlet || level.own[p] != 0.0F;
+    const double own = double(level.own[p]), elsewhere = own - into_lakes[std::size_t(p)];
+    part.has_outlet = part.has_outlet || elsewhere > 1e-6 * own;
   }
+  for (const std::size_t place : lakes_with_outlet)
+    parts[leader(std::ptrdiff_t(place))].has_outlet = true;
   for (std::size_t p = 0; p < parts.size(); ++p)
     if (!parts[p].has_outlet && std::abs(parts[p].entering) > 1e-10 * parts[p].flows)
       return order.cell_number(std::ptrdiff_t(p));
@@ -416,7 +433,7 @@ std::optional<Extreme> largest_correction(const Multigrid& mg) {
 }
 
 void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {
-  add_to_heads(grid, mg.levels.front().a.order, mg.correction, damping);
+  add_to_heads(grid, mg.levels.front().a, mg.correction, damping);
 }
 
 int first_not_finite(const Multigrid& mg) {

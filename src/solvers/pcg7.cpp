@@ -283,7 +283,7 @@ SolverResult solve(PCGDATA& pcg, PcgVectors<T>& work, GRIDDATA& grid, int KITERN
   // The change still lacks the last step.
   for (std::ptrdiff_t p = 0; p < pcg.change.size(); ++p)
     pcg.change.data()[p] += alpha * pcg.direction.data()[p];
-  add_to_heads(grid, pcg.matrix.order, pcg.change, applied);
+  add_to_heads(grid, pcg.matrix, pcg.change, applied);
   return result;
 }
 

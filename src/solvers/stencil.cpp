@@ -170,6 +170,37 @@ void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
   }
 }
 
+/// Joins the cells around lakes to them. One without another neighbour has an equation after all.
+void join_lakes(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual,
+                std::vector<int>& isolated) {
+  a.lakes.resize(grid.LAKES.size());
+  for (std::size_t l = 0; l < a.lakes.size(); ++l) {
+    const LakeInGround& lake = grid.LAKES[l];
+    Stencil::Lake& joined = a.lakes[l];
+    joined.rise = lake.rise;
+    joined.cells.resize(lake.cells.size());
+    for (std::size_t i = 0; i < lake.cells.size(); ++i) {
+      const auto [number, conductance, stage] = lake.cells[i];
+      Stencil::Lake::Cell& cell = joined.cells[i];
+      if (cell.number != number) {  // mostly they are those of the last iteration
+        const auto [layer, row, column] = grid.cell_at(number);
+        cell.place = a.order.place(column - 1, row - 1, layer - 1);
+        cell.number = number;
+      }
+      cell.conductance = conductance;
+      const double head = grid.HNEW.data()[number - 1];
+      if (a.diagonal[cell.place] == 0.0) {
+        const double own = grid.CELLDIAG.data()[number - 1];
+        a.diagonal[cell.place] = -own;
+        residual[cell.place] = own * head - grid.CELLRHS.data()[number - 1];
+        isolated.erase(std::find(isolated.begin(), isolated.end(), number));
+      }
+      a.diagonal[cell.place] += conductance;
+      residual[cell.place] += conductance * (stage - head);
+    }
+  }
+}
+
 }  // namespace
 
 WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
@@ -183,6 +214,7 @@ WIDE_VECTORS std::vector<int> assemble(const GRIDDATA& grid, Stencil& a,
             {first, i, k}, std::min(ROW_PIECE, grid.NCOLS - first), row * grid.NCOLS + first};
         assemble_piece(grid, piece, a, residual, isolated);
       }
+  join_lakes(grid, a, residual, isolated);
   return isolated;
 }
 
@@ -196,6 +228,7 @@ int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual) 
     a.diagonal[place] = -own;
     residual[place] = own * grid.HNEW(column, row, layer) - grid.CELLRHS(column, row, layer);
   }
+  a.lakes.clear();
   return 0;
 }
 
@@ -232,11 +265,16 @@ WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
   return 0;
 }
 
-void add_to_heads(GRIDDATA& grid, const CellOrder& order, const CellArray<double>& x,
-                  double factor) {
+void add_to_heads(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor) {
   double* const HNEW = grid.HNEW.data();
   const double* const change = x.data();
-  for_each_cell(order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) {
+  for_each_cell(a.order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) {
     HNEW[cell] += factor * change[place];
   });
+  for (std::size_t i = 0; i < a.lakes.size(); ++i) {
+    const double rise = factor * a.lakes[i].rise * a.lakes[i].inflow(change);
+    LakeInGround& lake = grid.LAKES[i];
+    lake.risen += rise;
+    for (LakeInGround::Cell& cell : lake.cells) cell.stage += rise;
+  }
 }

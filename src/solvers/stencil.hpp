@@ -143,6 +143,25 @@ struct Stencil {
   /// leaves.
   CellArray<double> diagonal, inverse_pivot;
 
+  /// Cells around a lake whose stage follows their heads: A loses rise c c', where c holds their
+  /// conductances.
+  struct Lake {
+    struct Cell {
+      int number = 0;
+      std::ptrdiff_t place = 0;
+      double conductance = 0;
+    };
+    std::vector<Cell> cells;
+    double rise = 0;
+
+    double inflow(const double* heads) const {
+      double sum = 0.0;
+      for (const Cell& cell : cells) sum += cell.conductance * heads[cell.place];
+      return sum;
+    }
+  };
+  std::vector<Lake> lakes;
+
   Stencil() = default;
   explicit Stencil(const CellOrder& order_)
       : order(order_),
@@ -222,8 +241,9 @@ T largest_magnitude(const T* values, std::ptrdiff_t count) {
 /// specified head but no conductance to any neighbour; they have no equation.
 std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual);
 
-/// The same for solvers that keep such cells: an active one has the equation CELLDIAG h = CELLRHS.
-/// Returns 0, or the number of a cell that has not even this one.
+/// The same for solvers that keep such cells and hold the stages of the lakes: an active one has
+/// the equation CELLDIAG h = CELLRHS. Returns 0, or the number of a cell that has not even this
+/// one.
 int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual);
 
 /// Incomplete factorization without fill-in: finds the pivots with which M resembles A. The fill-in
@@ -231,9 +251,8 @@ int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual);
 /// times itself. Returns 0, or the number of the first cell whose pivot is not above 0.
 int find_pivots(Stencil& a, double relaxation, double shift = 0.0);
 
-/// HNEW = HNEW + factor x
-void add_to_heads(GRIDDATA& grid, const CellOrder& order, const CellArray<double>& x,
-                  double factor);
+/// HNEW = HNEW + factor x, and the lakes follow.
+void add_to_heads(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor);
 
 /// y = A x for the cells of a run.
 template <class X, class Y>
@@ -268,6 +287,18 @@ void pass_backward(const CellOrder& order, Lead&& lead, Follow&& follow) {
   }
 }
 
+/// Completes q = A p with the lakes' part. Returns what it adds to p.q.
+template <class Q>
+double follow_lakes(const Stencil& a, const double* p, Q* q) {
+  double curvature = 0.0;
+  for (const Stencil::Lake& lake : a.lakes) {
+    const double inflow = lake.inflow(p), rise = lake.rise * inflow;
+    for (const auto& cell : lake.cells) q[cell.place] -= Q(cell.conductance * rise);
+    curvature -= inflow * rise;
+  }
+  return curvature;
+}
+
 /// A step of conjugate gradients: the new direction p = z + beta p and its product q = A p. The
 /// solution x takes `step` times the old p, before it is gone. `finished(run)` is told each run of
 /// the new direction. Returns p.q.
@@ -290,7 +321,7 @@ double new_direction(const Stencil& a, const Z* z, double beta, double step, dou
     curvature += sum_of(run.count, [=](auto i) { return here[i] * double(product[i]); });
   };
   pass_forward(a.order, turn, multiply);
-  return curvature;
+  return curvature + follow_lakes(a, p, q);
 }
 
 /// Solves (P - L) w = b. `right_hand_side(run, values)` gives b for the cells of a run.

@@ -63,6 +63,18 @@ struct Cell {
   int layer, row, column;
 };
 
+/// A lake whose stage follows the heads of the cells around it.
+struct LakeInGround {
+  /// A cell that gets conductance x (stage - head).
+  struct Cell {
+    int number;
+    double conductance, stage;
+  };
+  std::vector<Cell> cells;
+  double rise = 0;   ///< of its stage for a unit of inflow
+  double risen = 0;  ///< how far the solvers have raised the stages
+};
+
 struct GRIDDATA {
   int NCOLS = 0, NROWS = 0, NLAYS = 0;
   int NPER = 0;
@@ -99,6 +111,7 @@ struct GRIDDATA {
   Array3<float> CONDROW;   ///< conductance to the next column
   Array3<float> CONDCOL;   ///< conductance to the next row
   Array3<float> CONDVERT;  ///< conductance to the next layer
+  std::vector<LakeInGround> LAKES;
   Array3<float> BUFF;      ///< work array of the budget and output stages
   Array3<float> STRT;
   Array3<float> DDREFHEAD;  ///< empty while drawdown is measured from STRT

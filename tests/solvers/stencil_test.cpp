@@ -24,7 +24,7 @@ TEST(Stencil, GivesTheResidualOfTheCellEquations) {
       multiply_run(a, a.order.run(n), change.data(), product.data());
     for (std::ptrdiff_t p = 0; p < product.size(); ++p)
       EXPECT_NEAR(product[p], residual[p], 1e-6) << "place " << p;
-    add_to_heads(grid, a.order, change, 1.0);
+    add_to_heads(grid, a, change, 1.0);
     for (int n = 0; n < grid.NCELLS; ++n)
       EXPECT_NEAR(grid.HNEW.data()[n], solution[std::size_t(n)], 1e-9) << "cell " << n + 1;
   }
@@ -44,7 +44,7 @@ TEST(Stencil, SweepsSolveAChainOfCellsExactly) {
       std::copy_n(residual.data() + run.first, run.count, values);
     });
     sweep_backward(a, change.data(), [](const CellRun&, double*) {});
-    add_to_heads(grid, a.order, change, 1.0);
+    add_to_heads(grid, a, change, 1.0);
     for (int n = 0; n < grid.NCELLS; ++n)
       EXPECT_NEAR(grid.HNEW.data()[n], solution[std::size_t(n)], 1e-2) << "cell " << n + 1;
   }
