@@ -4,8 +4,10 @@
 
 #include "driver/gwf2main.hpp"
 
+#include <optional>
 #include <vector>
 
+#include "boundaries/areal.hpp"
 #include "boundaries/gwf2chd7.hpp"
 #include "boundaries/gwf2drn7.hpp"
 #include "boundaries/gwf2drt7.hpp"
@@ -26,6 +28,7 @@
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
+#include "lakes/gwf2lak7.hpp"
 #include "observations/flow_observations.hpp"
 #include "observations/gwf2hyd7.hpp"
 #include "observations/obs2bas7.hpp"
@@ -103,6 +106,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7AR(GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7AR(GRIDNUM);
@@ -144,8 +148,9 @@ void start_period(int KPERIOD) {
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
-  if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, {}, GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
   if (grid.active(SFR) && grid.active(HYD)) GWF2HYD7SFR7RP(KPERIOD, GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7RP(KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
   if (grid.active(ZOR)) ZOR2RP(KPERIOD, GRIDNUM);
 }
@@ -159,11 +164,20 @@ void start_step(int KSTEP, int KPERIOD) {
   if (grid.active(LPF)) GWF2LPF7AD(KPERIOD, GRIDNUM);
   if (grid.active(ZAR2)) GWF2HUF7AD(KPERIOD, GRIDNUM);
   if (grid.active(FHB)) GWF2FHB7AD(GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7AD(KPERIOD, KSTEP, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17AD(GRIDNUM);
   if (grid.active(ZOR)) ZOR2AD(KPERIOD, GRIDNUM);
   UMSGLINE("SOLVING FOR HEAD", "", listing());
   put_line(CONSOLE, " Solving:  Stress period: ", integer(KPERIOD, 5),
            "    Time step: ", integer(KSTEP, 5), "    Ground-Water Flow Eqn.");
+}
+
+/// Runs a stage that may look for the highest active cells: it must find the lakes, too.
+template <class Stage>
+void run_beside_lakes(int option, Stage stage) {
+  std::optional<LakeMarks> marks;
+  if (option == highest_active && current<GRIDDATA>().active(LAK)) marks.emplace(GRIDNUM);
+  stage();
 }
 
 /// Every package adds its terms to the cell equations.
@@ -177,16 +191,17 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(WEL)) GWF2WEL7FORM(GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7FORM(GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7FORM(GRIDNUM);
-  if (grid.active(EVT)) GWF2EVT7FORM(GRIDNUM);
+  if (grid.active(EVT)) run_beside_lakes(current<EVTDATA>().NEVTOP, [] { GWF2EVT7FORM(GRIDNUM); });
   if (grid.active(GHB)) GWF2GHB7FORM(GRIDNUM);
-  if (grid.active(RCH)) GWF2RCH7FORM(GRIDNUM);
+  if (grid.active(RCH)) run_beside_lakes(current<RCHDATA>().NRCHOP, [] { GWF2RCH7FORM(GRIDNUM); });
   if (grid.active(FHB)) GWF2FHB7FORM(GRIDNUM);
   if (grid.active(RES)) GWF2RES7FORM(GRIDNUM);
   if (grid.active(STR)) GWF2STR7FORM(GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
-  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, {}, GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7FORM(KITERNO, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7FORM(KITERNO, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7FORM(KPERIOD, GRIDNUM);
@@ -230,6 +245,7 @@ Imbalance largest_imbalance() {
   };
   if (current<GRIDDATA>().active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (current<GRIDDATA>().active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
+  if (current<GRIDDATA>().active(LAK)) compare(GWF2LAK7IMBALANCE({}, GRIDNUM));
   return largest;
 }
 
@@ -287,16 +303,19 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(WEL)) GWF2WEL7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRN)) GWF2DRN7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RIV)) GWF2RIV7BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(EVT)) GWF2EVT7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(EVT))
+    run_beside_lakes(current<EVTDATA>().NEVTOP, [=] { GWF2EVT7BUDG(KSTEP, KPERIOD, GRIDNUM); });
   if (grid.active(GHB)) GWF2GHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(RCH)) GWF2RCH7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(RCH))
+    run_beside_lakes(current<RCHDATA>().NRCHOP, [=] { GWF2RCH7BUDG(KSTEP, KPERIOD, GRIDNUM); });
   if (grid.active(FHB)) GWF2FHB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(RES)) GWF2RES7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(STR)) GWF2STR7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, {}, {}, GRIDNUM);
+  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), {}, GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7BUDG(KSTEP, KPERIOD, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -400,6 +419,7 @@ void release_all() {
   release<STRDATA>(GRIDNUM);
   release<ETSDATA>(GRIDNUM);
   release<SFRDATA>(GRIDNUM);
+  release<LAKDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<DE4DATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);

@@ -1,0 +1,191 @@
+// Lakes among streams, recharge and an aquifer that wets its cells, and input that can't be right.
+
+#include <cmath>
+#include <sstream>
+
+#include "support.hpp"
+
+namespace {
+
+using testing::HasSubstr;
+
+/// One row of cells of 100 by 100 in two layers; the upper one belongs to the lakes.
+ModelGrid row_of_lakes(const std::string& lower_ibound) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 6;
+  grid.delr = grid.delc = 100;
+  grid.top = 30;
+  grid.bottoms = {10, 0};
+  grid.heads = "CONSTANT 8";
+  grid.ibound = {"CONSTANT 0", "INTERNAL 1 (FREE) 0\n" + lower_ibound};
+  return grid;
+}
+
+std::string segment(int number, int SEGOUT, int SEGSRC, double inflow, double top) {
+  std::ostringstream record;
+  record << number << " 1 " << SEGOUT << ' ' << SEGSRC << ' ' << inflow << " 0 0 0 0.03\n0 1 "
+         << top << " 5\n0 1 " << top - 0.1 << " 5\n";
+  return record.str();
+}
+
+// A river of 50 runs through three sealed lakes. By Manning's formula for wide channels it leaves
+// each of them (86400 / 0.03 x 5 x slope^1/2 / 50)^-3/5 above the outlet.
+TEST(LakesAndStreams, PassTheirRiverDown) {
+  for (const char* solver : {"PCG", "SIP"}) {
+    Model model(row_of_lakes("5*1 -1"));
+    model.package("LPF",
+                  "50 -888 0\n2*0\n2*0\n2*1\n2*0\n2*0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n"
+                  "CONSTANT 1\n");
+    model.package(solver, std::string(solver) == "PCG" ? "50 30 1\n1e-6 1e-4 1 0 0 0 1\n"
+                                                       : "50 5\n1 1e-6 1 0 1\n");
+    std::string streams = "4 4 0 0 86400 1E-4 50 0\n";
+    for (int n = 1; n <= 4; ++n)
+      streams += "2 1 " + std::to_string(n) + " " + std::to_string(n) + " 1 100\n";
+    streams += "4 0 0\n" + segment(1, -1, 0, 50, 14) + segment(2, -2, -1, 0, 13.5) +
+               segment(3, -3, -2, 0, 13) + segment(4, 0, -3, 0, 12.5);
+    model.package("SFR", streams);
+    model.package(
+        "LAK",
+        "3 50\n1 100 1E-6\n11 0 99\n15 0 99\n12 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n"
+        "1 1 2 2 3 3\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\n0\n0 0 0 0\n0 0 0 0\n0 0 0 0\n");
+    model.run_well();
+    const double depth = std::pow(86400 / 0.03 * 5 * std::sqrt(0.1 / 100) / 50, -0.6);
+    const std::vector<double> stages = model.heads();
+    for (const std::size_t lake : {0U, 1U, 2U})
+      EXPECT_NEAR(stages[2 * lake], 13.5 - 0.5 * double(lake) + depth, 1e-4) << solver;
+  }
+}
+
+TEST(LakesAndStreams, StopAtAnOutletBelowTheLake) {
+  Model model(row_of_lakes("5*1 -1"));
+  model.add_flow_and_solver();
+  model.package("SFR", "1 1 0 0 86400 1E-4 50 0\n2 1 1 1 1 100\n1 0 0\n" + segment(1, 0, -1, 0, 9));
+  model.package("LAK",
+                "1 50\n1 100 1E-6\n11 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n1 1 1 1 1 1\nCONSTANT 0\n"
+                "CONSTANT 0\nCONSTANT 0\n0\n0 0 0 0\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr("AND IS ABOVE OUTLET ELEVATION OF       9.00"));
+}
+
+/// A lake over columns 2 and 3 of layer 1; the aquifer lies around and beneath it.
+Model lake_in_aquifer(const std::string& flow, const std::string& records,
+                      const std::vector<std::string>& periods) {
+  ModelGrid grid = row_of_lakes("5*1 -1");
+  grid.ibound[0] = "INTERNAL 1 (FREE) 0\n1 0 0 1 1 1";
+  grid.heads = "CONSTANT 14";
+  grid.periods = periods;
+  Model model(grid);
+  model.package("LPF", flow);
+  model.package("PCG", "100 30 1\n1e-6 1e-4 1 0 0 0 1\n");
+  model.package("LAK", "1 50\n1 100 1E-6\n" + records);
+  return model;
+}
+constexpr const char* CONFINED =
+    "50 -888 0\n2*0\n2*0\n2*1\n2*0\n2*0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n";
+constexpr const char* MAP = "INTERNAL 1 (FREE) 0\n0 1 1 0 0 0\nCONSTANT 0\n";
+
+// Recharge to the highest active cell stays out of a lake that holds water, and reaches the aquifer
+// beneath a dry one.
+TEST(LakesAndRecharge, KeepTheRainThatFallsOnThem) {
+  const struct {
+    const char* stage;
+    double recharge;
+  } CASES[] = {{"15 0 99\n", 4}, {"10 0 99\n", 6}};
+  for (const auto& [stage, recharge] : CASES) {
+    Model model = lake_in_aquifer(
+        CONFINED, std::string(stage) + "1 0 0\n" + MAP + "CONSTANT 0\nCONSTANT 0\n0\n0 0 0 0\n",
+        {"1 1 1 SS"});
+    model.package("RCH", "3 50\n1\nCONSTANT 1E-4\n");
+    model.run_well();
+    EXPECT_NEAR(model.budget("RECHARGE").in, recharge, 1e-4) << stage;
+  }
+}
+
+// Heads above 14 around the lake would wet its cells. They stay the lake's until the second period
+// has none, and are wetted then.
+TEST(LakesInAnAquifer, KeepTheirCellsWhileTheyLast) {
+  Model model = lake_in_aquifer(
+      "50 -888 0\n1 0\n2*0\n2*1\n2*0\n1 0\n1 1 0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0.1\n"
+      "CONSTANT 1\nCONSTANT 1\n",
+      std::string("11 0 99\n1 0 0\n") + MAP + "CONSTANT 0.1\nCONSTANT 0\n0\n0 0 0 0\n0 0 0\n",
+      {"1 1 1 SS", "1 1 1 SS"});
+  model.package("GHB", "1 50\n1\n1 1 1 16 1000\n-1\n");
+  model.run_well();
+  const std::vector<SavedRecord> layers = model.saved_heads();
+  EXPECT_EQ(layers[0].values[1], layers[0].values[2]);  // one stage
+  EXPECT_GT(layers[2].values[1], layers[2].values[2]);  // a water table
+}
+
+// An island of one cell in a lake of one layer has no neighbour but the lake: its recharge of 1
+// passes four banks, each of 0.1 x 100 for a unit of thickness beside half a cell of 2.
+TEST(LakesInAnAquifer, HoldTheirIslands) {
+  const struct {
+    const char *solver, *input;
+  } SOLVERS[] = {{"PCG", "50 30 1\n1e-8 1e-6 1 0 0 0 1\n"},
+                 {"GMG", "1e-6 50 1e-8 50\n1 0 0 0\n0 0\n"},
+                 {"SIP", "500 5\n1 1e-8 1 0 1\n"}};
+  for (const auto& [solver, input] : SOLVERS) {
+    ModelGrid grid;
+    grid.rows = 3;
+    grid.columns = 5;
+    grid.delr = grid.delc = 100;
+    grid.top = 30;
+    grid.bottoms = {0};
+    grid.heads = "CONSTANT 10";
+    grid.ibound = {"INTERNAL 1 (FREE) 0\n0 0 0 1 -1\n0 1 0 1 -1\n0 0 0 1 -1"};
+    Model model(grid);
+    model.package("LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+    model.package(solver, input);
+    model.package("RCH", "1 50\n1\nINTERNAL 1 (FREE) 0\n5*0\n0 1E-4 0 0 0\n5*0\n");
+    model.package("LAK",
+                  "1 50\n1 100 1E-6\n10 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n1 1 1 0 0\n1 0 1 0 0\n"
+                  "1 1 1 0 0\nCONSTANT 0.1\n0\n0 0 0 0\n");
+    model.run_well();
+    const std::vector<double> heads = model.heads();
+    const double stage = heads[0], conductance = 4 / (1 / 10.0 + 1 / 2.0);
+    const double head = heads[6];
+    EXPECT_NEAR(conductance * head * (head - stage), 1, 1e-3) << solver;
+    EXPECT_NEAR(model.budget("LAKE  SEEPAGE").in, 1, 1e-3) << solver;
+    EXPECT_NEAR(model.budget("LAKE  SEEPAGE").out, 1, 1e-3) << solver;
+  }
+}
+
+// Recharge that only a steady lake takes up has nowhere to go.
+TEST(LakesInAnAquifer, AreNoWayOutThemselves) {
+  ModelGrid grid = row_of_lakes("6*1");
+  grid.ibound[0] = "INTERNAL 1 (FREE) 0\n1 0 0 1 1 1";
+  grid.heads = "CONSTANT 14";
+  Model model(grid);
+  model.package("LPF", CONFINED);
+  model.package("GMG", "1e-3 50 1e-3 1\n1 0 0 0\n0 0\n");
+  model.package("RCH", "3 50\n1\nCONSTANT 1E-4\n");
+  model.package("LAK", std::string("1 50\n1 100 1E-6\n15 0 99\n1 0 0\n") + MAP +
+                           "CONSTANT 0.1\nCONSTANT 0\n0\n0 0 0 0\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr("GMG HAS NO SOLUTION: WATER HAS NO WAY OUT"));
+}
+
+TEST(LakeInput, StopsWhereItCannotBeRight) {
+  const std::string stage = "11 0 99\n", beds = "CONSTANT 0.1\nCONSTANT 0\n", rates = "0 0 0 0\n";
+  const struct {
+    std::string records;
+    const char* message;
+  } CASES[] = {
+      {stage + "1 0 0\n" + MAP + beds + "1\n1 2\n\n" + rates,
+       "A SYSTEM OF CONNECTED LAKES NAMES LAKE 2, BUT THE LAKES ARE NUMBERED FROM 1 TO 1"},
+      {stage + "1 0 0\n" + MAP + beds + "1\n3 1 1 1\n12 12\n" + rates,
+       "A SYSTEM HAS 3 LAKES, BUT THERE ARE ONLY 1"},
+      {stage + "1 0 0\nCONSTANT 0\nINTERNAL 1 (FREE) 0\n0 1 0 0 0 0\n" + beds + "0\n" + rates,
+       "NO CELL OF LAKE 1 REACHES LAYER 1"},
+      {stage + "1 0 0\n" + MAP + "CONSTANT 0\nCONSTANT 0\n0\n0.01 0 0 0\n",
+       "LAKE 1, WHICH GAINS WATER AND HAS NO WAY OUT"},
+  };
+  for (const auto& [records, message] : CASES) {
+    Model model = lake_in_aquifer(CONFINED, records, {"1 1 1 SS"});
+    EXPECT_EQ(model.run(), 1) << message;
+    EXPECT_THAT(model.listing(), HasSubstr(message));
+  }
+}
+
+}  // namespace

@@ -1,0 +1,144 @@
+// Lakes in an aquifer, from their input to the saved heads and budgets.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <sstream>
+
+#include "support.hpp"
+
+namespace {
+
+using testing::HasSubstr;
+
+std::string number(double value) {
+  std::ostringstream text;
+  text << value;
+  return text.str();
+}
+
+/// Layers of two rows and more that do not touch: every second row is inactive.
+std::string rows(const std::vector<std::string>& cells, const std::string& between) {
+  std::string array = "INTERNAL 1 (FREE) 0";
+  for (const std::string& row : cells) array.append("\n").append(row).append("\n").append(between);
+  return array + "\n";
+}
+
+/// Each row of cells is a model of its own, with a lake in its first cell above. Below, both cells
+/// are 10 thick; the second has a specified head of 8 above their bottom.
+ModelGrid lake_rows(std::size_t lakes, double bottom, const std::vector<std::string>& periods) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.rows = int(2 * lakes);
+  grid.columns = 2;
+  grid.delr = grid.delc = 10;
+  grid.top = bottom + 30;
+  grid.bottoms = {bottom + 10, bottom};
+  grid.heads = "CONSTANT " + number(bottom + 8);
+  grid.ibound = {"CONSTANT 0", rows(std::vector<std::string>(lakes, "1 -1"), "0 0")};
+  grid.periods = periods;
+  return grid;
+}
+
+/// The map of these lakes.
+std::string lake_map(std::size_t lakes) {
+  std::vector<std::string> cells;
+  for (std::size_t i = 1; i <= lakes; ++i) cells.push_back(std::to_string(i) + " 0");
+  return rows(cells, "0 0") + "CONSTANT 0\n";
+}
+
+// Rain of 1 on each lake passes its bed and half the cell beneath, a conductance of 100 / 5. From
+// there 10 lead to the specified head, as long as the head reaches the bed; below, water falls.
+TEST(Lakes, FindTheirSteadyStageWhateverTheBed) {
+  const std::vector<double> leakances{1E-4, 0.1, 10, 1E5};
+  for (const double bottom : {0.0, 1500.0})
+    for (const double start : {11.0, 300.0}) {
+      Model model(lake_rows(leakances.size(), bottom, {"1 1 1 SS"}));
+      model.add_flow_and_solver();
+      std::string file = "4 50\n1 100 0.0001\n", rates;
+      std::vector<std::string> beds;
+      for (const double leakance : leakances) {
+        file += number(bottom + start) + " 0 9999\n";
+        rates += "0.01 0 0 0\n";
+        beds.push_back(number(leakance) + " 0");
+      }
+      file += "1 0 0\n" + lake_map(leakances.size()) + rows(beds, "0 0") + "CONSTANT 0\n0\n";
+      model.package("LAK", file + rates);
+      model.run_well();
+      for (std::size_t i = 0; i < leakances.size(); ++i) {
+        const double stage = bottom + 10 + 1 / (leakances[i] * 100) + 1 / 20.0;
+        EXPECT_NEAR(model.heads()[4 * i], stage, 1e-6 * stage) << bottom << ' ' << leakances[i];
+      }
+      EXPECT_NEAR(model.budget("LAKE  SEEPAGE").in, 4, 1e-4);
+      EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+    }
+}
+
+/// A lake of two cells of 10 by 10, a deep one with its bed at 10 and a shelf at 20, in an aquifer
+/// with a specified head below a third cell.
+Model shelving_lake(const std::vector<std::string>& periods, const std::string& first_records,
+                    const std::string& leakance, const std::string& rest) {
+  ModelGrid grid;
+  grid.layers = 3;
+  grid.columns = 3;
+  grid.delr = grid.delc = 10;
+  grid.top = 30;
+  grid.bottoms = {20, 10, 0};
+  grid.heads = "CONSTANT 15";
+  grid.ibound = {"INTERNAL 1 (FREE) 0\n0 0 1", "INTERNAL 1 (FREE) 0\n0 1 1",
+                 "INTERNAL 1 (FREE) 0\n1 1 -1"};
+  grid.periods = periods;
+  Model model(grid);
+  std::string flow = "50 -888 0\n3*0\n3*0\n3*1\n3*0\n3*0\n", beds;
+  for (int k = 1; k <= 3; ++k) {
+    flow += "CONSTANT 1\nCONSTANT 1\nCONSTANT 1E-5\n";
+    beds += "CONSTANT " + leakance + "\n";
+  }
+  model.package("LPF", flow);
+  model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+  model.package("LAK", "1 50\n" + first_records +
+                           "1 0 0\nINTERNAL 1 (FREE) 0\n1 1 0\nINTERNAL 1 (FREE) 0\n1 0 0\n"
+                           "CONSTANT 0\n" +
+                           beds + "0\n" + rest);
+  return model;
+}
+
+// It rises over its shelf, falls back, runs dry and fills again. Runoff and withdrawals are known,
+// and the records tell what the ground gets.
+TEST(Lakes, ChangeTheirVolumeByWhatEntersAndLeaves) {
+  constexpr double NO_WATER = -999, DELT = 2;
+  const std::vector<double> gains{300, -180, -400, 100};  // of the four periods
+  for (const char* THETA : {"-0.5", "-1"}) {
+    Model model = shelving_lake({"10 5 1 TR", "10 5 1 TR", "10 5 1 TR", "10 5 1 TR"},
+                                std::string(THETA) + " 100 1E-6\n14\n", "0.002",
+                                "0 0 300 0\n-1 0 0\n0 0 0 180\n-1 0 0\n0 0 0 400\n-1 0 0\n"
+                                "0 0 100 0\n");
+    model.run_well();
+    std::vector<double> stages, seepages;
+    for (const SavedRecord& record : model.saved_heads())
+      if (record.layer == 2) stages.push_back(record.values[0]);
+    for (const SavedRecord& record : model.saved_flows())
+      if (record.text == "LAKE  SEEPAGE")
+        seepages.push_back(std::accumulate(record.values.begin(), record.values.end(), 0.0));
+    ASSERT_EQ(stages.size(), 20U);
+    const auto volume = [](double stage) {
+      return 100 * (std::max(stage - 10, 0.0) + std::max(stage - 20, 0.0));
+    };
+    double held = volume(14), lowest = 1E9, highest = 0;
+    for (std::size_t step = 0; step < stages.size(); ++step) {
+      const double change = (gains[step / 5] - seepages[step]) * DELT, now = volume(stages[step]);
+      if (stages[step] == NO_WATER)
+        EXPECT_LT(held + change, 1e-2) << "step " << step;  // it could not give all
+      else
+        EXPECT_NEAR(now, held + change, 1e-2) << "step " << step;
+      held = now;
+      lowest = std::min(lowest, held);
+      highest = std::max(highest, held);
+    }
+    EXPECT_EQ(lowest, 0);
+    EXPECT_GT(highest, volume(21));
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+  }
+}
+
+}  // namespace
