@@ -28,6 +28,7 @@
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
 #include "flow/gwf2lpf7.hpp"
+#include "lakes/gwf2gag7.hpp"
 #include "lakes/gwf2lak7.hpp"
 #include "observations/flow_observations.hpp"
 #include "observations/gwf2hyd7.hpp"
@@ -107,6 +108,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7AR(GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7AR(GRIDNUM);
+  if (grid.active(GAGE)) GWF2GAG7AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7AR(GRIDNUM);
@@ -151,6 +153,7 @@ void start_period(int KPERIOD) {
   if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
   if (grid.active(SFR) && grid.active(HYD)) GWF2HYD7SFR7RP(KPERIOD, GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7RP(KPERIOD, GRIDNUM);
+  if (grid.active(GAGE) && KPERIOD == 1) GWF2GAG7RP(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
   if (grid.active(ZOR)) ZOR2RP(KPERIOD, GRIDNUM);
 }
@@ -292,6 +295,12 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   return false;
 }
 
+/// Writes the stream gages, if there are any, after each routing sub-step.
+AfterSubStep stream_gages() {
+  if (!current<GRIDDATA>().active(GAGE)) return {};
+  return [](double time, bool leakage_is_due) { SGWF2GAG7SFROUT(time, leakage_is_due, GRIDNUM); };
+}
+
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
@@ -314,8 +323,9 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), {}, GRIDNUM);
+  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), stream_gages(), GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7BUDG(KSTEP, KPERIOD, {}, GRIDNUM);
+  if (grid.active(LAK) && grid.active(GAGE)) SGWF2GAG7LAKOUT(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -420,6 +430,7 @@ void release_all() {
   release<ETSDATA>(GRIDNUM);
   release<SFRDATA>(GRIDNUM);
   release<LAKDATA>(GRIDNUM);
+  release<GAGEDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<DE4DATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);
