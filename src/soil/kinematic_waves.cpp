@@ -65,6 +65,39 @@ void drop_caught(Profile& profile, std::size_t caught) {
     set_speed(profile, caught);
 }
 
+/// Contents that differ by less than this part of the capacity are one to `join_alike`.
+constexpr double ALIKE = 1E-5;
+/// The part of their depth by which roots may miss the end of a wave.
+constexpr double ROOT_FRINGE = 0.1;
+
+/// The first wave that the roots reach. One that goes on far beneath them is parted there; what a
+/// shorter one loses it loses evenly, or every day would add a wave.
+std::size_t first_in_reach(Profile& profile, const Roots& roots) {
+  std::size_t i = 0;
+  while (i < profile.size() && top_of(profile, i) >= roots.depth) ++i;
+  if (i == profile.size() || profile[i].content <= roots.content) return i;
+  if (profile[i].depth <= (1 + ROOT_FRINGE) * roots.depth) return i;
+  profile.insert(profile.begin() + std::ptrdiff_t(i), profile[i]);
+  profile[i + 1].depth = roots.depth;
+  return i + 1;
+}
+
+/// Joins neighbours of almost the same content from a wave on. They keep their water.
+void join_alike(Profile& profile, const Soil& soil, std::size_t first) {
+  std::size_t last = first;
+  for (std::size_t i = first + 1; i < profile.size(); ++i) {
+    Wave &below = profile[last], &wave = profile[i];
+    if (std::fabs(below.content - wave.content) > ALIKE * soil.capacity) {
+      profile[++last] = wave;
+      continue;
+    }
+    const double thickness = wave.depth - top_of(profile, i),
+                 all = below.depth - top_of(profile, i);
+    if (all > 0) below.content += (wave.content - below.content) * thickness / all;
+  }
+  profile.resize(last + 1);
+}
+
 }  // namespace
 
 double flux_tolerance(int time_unit, int length_unit) {
@@ -113,6 +146,28 @@ double cut(Profile& profile, double water_table) {
   if (profile.empty()) return water;
   profile.front().depth = std::min(profile.front().depth, water_table);
   set_speed(profile, 0);
+  return water;
+}
+
+double take_up(Profile& profile, const Soil& soil, const Roots& roots, double period) {
+  std::size_t first = first_in_reach(profile, roots);
+  double water = 0;
+  for (std::size_t i = first; i < profile.size(); ++i) {
+    Wave& wave = profile[i];
+    const double top = top_of(profile, i), thickness = wave.depth - top;
+    const double reached = wave.depth > roots.depth ? (roots.depth - top) / thickness : 1;
+    const double left = std::max(wave.content - roots.rate * period * reached, roots.content);
+    if (left >= wave.content) continue;
+    water += (wave.content - left) * thickness;
+    wave.content = left;
+  }
+  if (water == 0) return 0;
+  if (first > 0) --first;
+  join_alike(profile, soil, first);
+  for (std::size_t i = first; i < profile.size(); ++i) {
+    profile[i].flux = flux_of_content(soil, profile[i].content);
+    set_speed(profile, i);
+  }
   return water;
 }
 

@@ -44,6 +44,15 @@ double move_waves(Profile& profile, const Soil& soil, const WaveRules& rules, do
 /// that lay deeper: the recharge.
 double cut(Profile& profile, double water_table);
 
+/// Plants dry each piece of soil alike, down to the content that they can't use.
+struct Roots {
+  double rate;     ///< by which the content falls in a unit of time
+  double depth;    ///< of the roots, or of the water table where that is higher
+  double content;  ///< that stays
+};
+/// Returns the water that they take from the soil in a period.
+double take_up(Profile& profile, const Soil& soil, const Roots& roots, double period);
+
 /// The water above a depth, and beneath it.
 double water_above(const Profile& profile, double depth);
 double water_below(const Profile& profile, double depth);

@@ -69,6 +69,31 @@ TEST(KinematicWaves, DeliverTheExactRecharge) {
       }
 }
 
+// What falls as rain and is not taken up arrives, once the soil is wet enough. In soil that hardly
+// conducts, each piece within the roots' reach dries at their rate, down to what they leave.
+TEST(KinematicWaves, FeedRoots) {
+  const WaveRules rules{10, 1E-7};
+  const Soil loam{0.1, 0.2, 3.5};
+  const Roots roots{0.002, 1.5, 0.01};
+  Profile profile;
+  double water = 0;
+  for (int day = 1; day <= 2000; ++day) {
+    move_waves(profile, loam, rules, 0.005, 1);
+    const double recharge = cut(profile, 4);
+    water = take_up(profile, loam, roots, 1);
+    if (day < 2000) continue;
+    EXPECT_NEAR(water, 0.003, 1E-6);
+    EXPECT_NEAR(recharge, 0.002, 1E-6);
+    EXPECT_LT(profile.size(), 40U);
+  }
+
+  const Soil clay{1E-12, 0.2, 3.5};
+  profile = {{4, 0.15, 0, 0}, {1, 0.05, 0, 0}};
+  for (const double expected : {0.5 * 0.06 + 1 * 0.04, 0.5 * 0.06, 0.5 * 0.02, 0.0})
+    EXPECT_NEAR(take_up(profile, clay, roots, 30), expected, 1E-12);
+  EXPECT_NEAR(water_above(profile, 4), 1.5 * 0.01 + 2.5 * 0.15, 1E-12);
+}
+
 TEST(KinematicWaves, LoseNoWater) {
   std::mt19937 random(7);
   const auto number = [&](double from, double to) {
@@ -87,7 +112,10 @@ TEST(KinematicWaves, LoseNoWater) {
       const double table = random() % 10 == 0 ? 0 : number(0, 20);
       const double taken = move_waves(profile, soil, rules, rate, day);
       recharge += cut(profile, table);
-      entered += taken * day;
+      const Roots roots{number(0, 0.1) * soil.capacity / day, std::min(table, number(0, 5)),
+                        number(0, 0.3) * soil.capacity};
+      const double used = column % 2 == 0 ? take_up(profile, soil, roots, day) : 0;
+      entered += taken * day - used;
       const double stored = water_above(profile, 1E30);
       ASSERT_NEAR(taken, rate, rules.tolerance);
       ASSERT_NEAR(entered, recharge + stored, 1E-12 * (1 + entered)) << column << ' ' << step;
