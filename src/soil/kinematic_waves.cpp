@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <limits>
 
 namespace {
 
@@ -178,9 +179,15 @@ double water_above(const Profile& profile, double depth) {
   return water;
 }
 
-double water_below(const Profile& profile, double depth) {
-  double water = 0;
-  for (std::size_t i = 0; i < profile.size() && profile[i].depth > depth; ++i)
-    water += profile[i].content * (profile[i].depth - std::max(top_of(profile, i), depth));
-  return water;
+SoilLayer layer_at(const Profile& profile, double depth) {
+  constexpr double ANY_DEPTH = std::numeric_limits<double>::max();
+  if (profile.empty() || profile.front().depth < depth)
+    return {profile.empty() ? 0 : profile.front().depth, ANY_DEPTH, 0, 0};
+  double beneath = 0;
+  for (std::size_t i = 0; i < profile.size(); ++i) {
+    const double top = top_of(profile, i);
+    if (top < depth) return {top, profile[i].depth, profile[i].content, beneath};
+    beneath += profile[i].content * (profile[i].depth - top);
+  }
+  return {depth, depth, 0, beneath};
 }

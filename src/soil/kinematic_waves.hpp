@@ -53,6 +53,19 @@ struct Roots {
 /// Returns the water that they take from the soil in a period.
 double take_up(Profile& profile, const Soil& soil, const Roots& roots, double period);
 
-/// The water above a depth, and beneath it.
+/// The water above a depth.
 double water_above(const Profile& profile, double depth);
-double water_below(const Profile& profile, double depth);
+
+/// A piece of soil with one content.
+struct SoilLayer {
+  double top = 0, bottom = 0;
+  double content = 0;
+  double beneath = 0;  ///< water deeper than its bottom
+
+  bool holds(double depth) const { return top < depth && depth <= bottom; }
+  double water_below(double depth) const { return beneath + content * (bottom - depth); }
+};
+SoilLayer layer_at(const Profile& profile, double depth);
+inline double water_below(const Profile& profile, double depth) {
+  return layer_at(profile, depth).water_below(depth);
+}
