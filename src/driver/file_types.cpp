@@ -15,7 +15,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {CHD, "CHD", true},    {DRT, "DRT", true},    {FHB, "FHB", true},    {RCH, "RCH", true},
     {EVT, "EVT", true},    {ETS, "ETS", true},    {RES, "RES", true},    {MNW1, "MNW1", true},
     {SFR, "SFR", true},    {STR, "STR", true},    {LAK, "LAK", true},    {GAGE, "GAGE", true},
-    {UZF, "UZF", false},    {ZOR, "ZOR", true},
+    {UZF, "UZF", true},    {ZOR, "ZOR", true},
     {IBS, "IBS", true},    {SUB, "SUB", true},    {SWT, "SWT", true},
     {HOB, "HOB", true},    {HYD, "HYD", true},    {LMT6, "LMT6", true},  {DROB, "DROB", true},
     {RVOB, "RVOB", true},  {GBOB, "GBOB", true},  {CHOB, "CHOB", true},

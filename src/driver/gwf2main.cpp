@@ -45,6 +45,7 @@
 #include "subsidence/gwf2swt7.hpp"
 #include "transport_link/lmt7.hpp"
 #include "units/gwf2huf7.hpp"
+#include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
@@ -109,6 +110,7 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(SFR)) GWF2SFR7AR(GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7AR(GRIDNUM);
   if (grid.active(GAGE)) GWF2GAG7AR(GRIDNUM);
+  if (grid.active(UZF)) GWF2UZF1AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7AR(GRIDNUM);
@@ -154,6 +156,7 @@ void start_period(int KPERIOD) {
   if (grid.active(SFR) && grid.active(HYD)) GWF2HYD7SFR7RP(KPERIOD, GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7RP(KPERIOD, GRIDNUM);
   if (grid.active(GAGE) && KPERIOD == 1) GWF2GAG7RP(GRIDNUM);
+  if (grid.active(UZF)) GWF2UZF1RP(KPERIOD, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
   if (grid.active(ZOR)) ZOR2RP(KPERIOD, GRIDNUM);
 }
@@ -205,6 +208,8 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7FORM(KITERNO, {}, GRIDNUM);
+  if (grid.active(UZF)) GWF2UZF1FORM(KPERIOD, GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7FORM(KITERNO, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7FORM(KPERIOD, GRIDNUM);
@@ -249,6 +254,7 @@ Imbalance largest_imbalance() {
   if (current<GRIDDATA>().active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (current<GRIDDATA>().active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (current<GRIDDATA>().active(LAK)) compare(GWF2LAK7IMBALANCE({}, GRIDNUM));
+  if (current<GRIDDATA>().active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
   return largest;
 }
 
@@ -326,6 +332,8 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), stream_gages(), GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7BUDG(KSTEP, KPERIOD, {}, GRIDNUM);
   if (grid.active(LAK) && grid.active(GAGE)) SGWF2GAG7LAKOUT(GRIDNUM);
+  if (grid.active(UZF)) GWF2UZF1BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, {}, {}, GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
@@ -431,6 +439,7 @@ void release_all() {
   release<SFRDATA>(GRIDNUM);
   release<LAKDATA>(GRIDNUM);
   release<GAGEDATA>(GRIDNUM);
+  release<UZFDATA>(GRIDNUM);
   release<SIPDATA>(GRIDNUM);
   release<DE4DATA>(GRIDNUM);
   release<PCGDATA>(GRIDNUM);

@@ -1,0 +1,105 @@
+// The unsaturated zone beneath 100,000 columns, after two years of changing rain: an outer
+// iteration against one pass over the columns' memory, and a day with roots against the bare waves.
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "flow/flowdata.hpp"
+#include "timing.hpp"
+#include "unsaturated/gwf2uzf1.hpp"
+#include "utilities/files.hpp"
+
+namespace {
+
+constexpr int ROWS = 250, COLUMNS = 400, DAYS = 730;
+constexpr float RAIN[] = {0.0F, 0.004F, 0.0F, 0.012F, 0.001F, 0.0F, 0.007F};
+
+GRIDDATA& create_grid(const Array2<float>& storage) {
+  GRIDDATA& grid = create<GRIDDATA>(1);
+  grid.NLAYS = grid.IFREEFMT = grid.ITRANSIENT = 1;
+  grid.NROWS = ROWS;
+  grid.NCOLS = COLUMNS;
+  grid.ITIMEUNIT = 4;
+  grid.ILENUNIT = 2;
+  grid.FILEUNITS[LPF] = 21;
+  allocate_cells(grid);
+  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
+  std::fill(grid.HNEW.begin(), grid.HNEW.end(), -15.0);
+  grid.DELR.allocate(COLUMNS);
+  grid.DELC.allocate(ROWS);
+  std::fill(grid.DELR.begin(), grid.DELR.end(), 1.0F);
+  std::fill(grid.DELC.begin(), grid.DELC.end(), 1.0F);
+  grid.BOTELEV.allocate(COLUMNS, ROWS, Range(0, 1));
+  std::fill(grid.BOTELEV.slice(1).begin(), grid.BOTELEV.slice(1).end(), -50.0F);
+  grid.LAYBOTIDX.allocate(1);
+  grid.LAYBOTIDX(1) = 1;
+  grid.SSFLAG.allocate(1);
+  create<BASDATA>(1).DELT = 1;
+  FlowLayer& layer = create<FLOWDATA>(1).layers.emplace_back();
+  layer.number = 1;
+  layer.storage = layer.storage_below_top = storage;
+  return grid;
+}
+
+void start_package(GRIDDATA& grid) {
+  const std::string name = "/tmp/tellura-benchmark-uzf";
+  std::FILE* file = std::fopen(name.c_str(), "w");
+  std::fprintf(file, "1 1 0 1 0 0 10 20 0 0.2\n");
+  for (const char* value : {"1", "0.1", "3.5", "0.3", "0.2"})
+    std::fprintf(file, "CONSTANT %s\n", value);
+  for (const char* value : {"0.004", "0.002", "1.5", "0.12"})
+    std::fprintf(file, "0\nCONSTANT %s\n", value);
+  std::fclose(file);
+  open_input(20, name);
+  std::remove(name.c_str());
+  grid.FILEUNITS[UZF] = 20;
+  GWF2UZF1AR(1);
+  GWF2UZF1RP(1, 1);
+}
+
+/// A day without the package: a copy, and the waves in it.
+void move_bare(const std::vector<UzfColumn>& columns, Profile& profile) {
+  for (const UzfColumn& column : columns) {
+    profile = column.profile;
+    move_waves(profile, column.soil, {10, 1E-7}, 0.004, 1);
+    take_up(profile, column.soil, {0.002 / 1.5, 1.5, 0.02}, 1);
+  }
+}
+
+}  // namespace
+
+int main() {
+  open_file(7, "/dev/null", {});
+  set_listing(7);
+  Array2<float> storage(COLUMNS, ROWS);
+  std::fill(storage.begin(), storage.end(), 0.2F);
+  start_package(create_grid(storage));
+  UZFDATA& uzf = current<UZFDATA>();
+  for (int day = 0; day < DAYS; ++day) {
+    const float rain = RAIN[day % std::size(RAIN)] * float(1 + day / 60 % 3) / 2;
+    std::fill(uzf.UZFINFIL.begin(), uzf.UZFINFIL.end(), rain);
+    GWF2UZF1BUDG(1, 1, 1);
+  }
+  std::size_t waves = 0;
+  for (const UzfColumn& column : uzf.columns) waves += column.profile.size();
+  std::printf("%.0f waves in each column\n", double(waves) / double(uzf.columns.size()));
+
+  Profile profile;
+  const double bare = shortest_run([&] { move_bare(uzf.columns, profile); });
+  const double day = shortest_run([] { GWF2UZF1BUDG(1, 1, 1); });
+  GWF2UZF1FORM(1, 1);
+  const double iteration = shortest_run([] { GWF2UZF1FORM(1, 1); }, 25);
+  volatile double sum = 0;
+  const double memory = shortest_run(
+      [&] {
+        double all = 0;
+        for (const UzfColumn& column : uzf.columns)
+          all += column.moved.layer.content + column.flows.recharge;
+        sum = all;
+      },
+      25);
+  std::printf("a day with roots %.1f ms, %.1f times the bare waves\n", 1e3 * day, day / bare);
+  std::printf("outer iteration %.2f ms, %.1f times the pass over the columns\n", 1e3 * iteration,
+              iteration / memory);
+}

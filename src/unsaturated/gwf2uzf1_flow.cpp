@@ -1,0 +1,155 @@
+#include <algorithm>
+#include <cmath>
+
+#include "boundaries/areal.hpp"
+#include "streams/gwf2sfr7.hpp"
+#include "unsaturated/gwf2uzf1.hpp"
+
+namespace {
+
+/// Roots take water from the soil day by day: the step has as many parts as it has whole days.
+ColumnStep step_of(const GRIDDATA& grid, const UZFDATA& uzf, int KPERIOD) {
+  constexpr double DAY[] = {1, 86400, 1440, 24, 1, 1.0 / 365};
+  const auto DELT = double(current<BASDATA>().DELT);
+  constexpr double MOST_DAYS = 1E5;
+  const bool delayed = uzf.IUZFOPT > 0 && grid.SSFLAG(KPERIOD) == 0;
+  const double days = uzf.IUZFETOPT > 0 ? DELT / DAY[grid.ITIMEUNIT] : 1;
+  return {DELT,
+          int(std::clamp(days, 1.0, MOST_DAYS)),
+          delayed,
+          {uzf.NTRAIL, flux_tolerance(grid.ITIMEUNIT, grid.ILENUNIT)}};
+}
+
+/// Whether there is a lake above the cell, with water in it.
+bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, const UzfColumn& column, int layer) {
+  if (layer == 1) return false;
+  const int lake = lak.LKARR.slice(layer - 1).flat()(column.number);
+  return lake > 0 && lak.lake(lake).LKSTGNEW > double(grid.bottom(layer - 1).flat()(column.number));
+}
+
+ColumnTop top_of(const UZFDATA& uzf, const UzfColumn& column) {
+  const int i = column.number;
+  ColumnTop top;
+  top.surface = column.land;
+  top.depression = double(uzf.SURFDEPTH);
+  top.leakance = column.leakance;
+  top.rate = double(uzf.UZFINFIL.flat()(i));
+  top.excess = double(uzf.UZFEXCESS.flat()(i));
+  if (uzf.IUZFETOPT > 0 && uzf.UZFEXTDEP.flat()(i) > 0) {
+    top.demand = double(uzf.UZFETDEM.flat()(i));
+    top.root_depth = double(uzf.UZFEXTDEP.flat()(i));
+    if (uzf.IUZFOPT > 0)
+      top.root_content = std::max(double(uzf.EXTWC.flat()(i)) - column.residual, 0.0);
+  }
+  return top;
+}
+
+/// The lakebed is the surface, and what seeps through it all that soaks in.
+ColumnTop top_under_lake(const GRIDDATA& grid, const UZFDATA& uzf, int number, int layer) {
+  ColumnTop top;
+  top.surface = double(grid.bottom(layer - 1).flat()(number));
+  top.rate = double(uzf.LAKESEEP.flat()(number));
+  return top;
+}
+
+/// Calls action(column, cell, top) for each column with a cell that can receive its water. The
+/// others exchange nothing.
+template <class Action>
+void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
+  if (uzf.NUZTOP == highest_active) find_highest_cells(grid, uzf.UZFRCHLAY, false);
+  const LAKDATA* const lak = grid.active(LAK) ? &current<LAKDATA>() : nullptr;
+  for (UzfColumn& column : uzf.columns) {
+    const int cell = receiving_cell(grid, uzf, column);
+    if (cell == 0) {
+      stand_still(column);
+    } else {
+      const int layer = uzf.UZFRCHLAY.flat()(column.number);
+      const bool under_lake = lak != nullptr && is_under_lake(grid, *lak, column, layer);
+      action(column, cell,
+             under_lake ? top_under_lake(grid, uzf, column.number, layer) : top_of(uzf, column));
+    }
+    uzf.UZFREJECT.flat()(column.number) = float(column.flows.rejected);
+    uzf.UZFSEEPOUT.flat()(column.number) = float(column.flows.seepage);
+  }
+}
+
+// --- Runoff ---
+
+/// Spreads the runoff of each segment over its reaches by their lengths.
+void give_to_reaches(SFRDATA& sfr, const std::vector<double>& runoff) {
+  for (Reach& reach : sfr.reaches) {
+    const Segment& segment = sfr.segment(reach.segment);
+    const double share = segment.length > 0 ? reach.length / segment.length : 1.0 / segment.reaches;
+    reach.uzf_runoff = runoff[std::size_t(reach.segment)] * share;
+  }
+}
+
+/// Hands the runoff to the streams and lakes. Where it has nowhere to go it leaves the model.
+void SGWF2UZF1RUNOFF(const GRIDDATA& grid, UZFDATA& uzf) {
+  SFRDATA* const sfr = grid.active(SFR) ? &current<SFRDATA>() : nullptr;
+  LAKDATA* const lak = grid.active(LAK) ? &current<LAKDATA>() : nullptr;
+  if (uzf.IUZFRUNOPT <= 0 || (sfr == nullptr && lak == nullptr)) return;
+  const int segments = sfr != nullptr ? sfr->NSS : 0;
+  std::vector<double> runoff(std::size_t(segments) + 1);
+  if (lak != nullptr) std::fill(lak->LKRUNUZF.begin(), lak->LKRUNUZF.end(), 0.0);
+  uzf.UZFRUNTOT = 0;
+  for (const UzfColumn& column : uzf.columns) {
+    const int destination = uzf.IUZFRUNTO.flat()(column.number);
+    uzf.UZFRUNTOT += column.flows.runoff();
+    if (destination > 0 && destination <= segments)
+      runoff[std::size_t(destination)] += column.flows.runoff();
+    else if (lak != nullptr && destination < 0 && -destination <= lak->NLAKES)
+      lak->LKRUNUZF(-destination) += column.flows.runoff();
+  }
+  if (sfr != nullptr) give_to_reaches(*sfr, runoff);
+}
+
+}  // namespace
+
+int receiving_cell(const GRIDDATA& grid, const UZFDATA& uzf, const UzfColumn& column) {
+  const int layer = uzf.UZFRCHLAY.flat()(column.number);
+  const int cell = (layer - 1) * grid.NCOLS * grid.NROWS + column.number;
+  return grid.IBOUND.flat()(cell) > 0 ? cell : 0;
+}
+
+SoilColumns columns_for_lakes(int GRIDNUM) {
+  if (!exists<UZFDATA>(GRIDNUM)) return {};
+  UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
+  return {uzf.IUZFAREA, uzf.LAKESEEP, uzf.VKS};
+}
+
+void GWF2UZF1FORM(int KPERIOD, int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
+  uzf.step = step_of(grid, uzf, KPERIOD);
+  for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
+    form_term(column, top, uzf.step, grid.HNEW.flat()(cell), grid.CELLDIAG.flat()(cell));
+    add_term(grid, cell, column.term);
+  });
+  SGWF2UZF1RUNOFF(grid, uzf);
+}
+
+Imbalance GWF2UZF1IMBALANCE(int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
+  const double trickle = 1000 * uzf.step.waves.tolerance;  // where less flows, nothing is off
+  double off = 0, water = 0;
+  for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
+    const double head = grid.HNEW.flat()(cell);
+    exchange(column, top, uzf.step, head);
+    const SoilWater& flows = column.flows;
+    off += std::fabs(column.term.flow(head) - flows.gain());
+    water += flows.recharge + flows.seepage + flows.ground_water_uptake + trickle * column.area;
+  });
+  return {water > 0 ? off / water : 0, "THE UNSATURATED ZONE"};
+}
+
+void finish_columns(const GRIDDATA& grid, UZFDATA& uzf, int KPERIOD) {
+  uzf.step = step_of(grid, uzf, KPERIOD);
+  for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
+    const double head = grid.HNEW.flat()(cell);
+    exchange(column, top, uzf.step, head);
+    finish(column, top, uzf.step, head);
+  });
+  SGWF2UZF1RUNOFF(grid, uzf);
+}

@@ -1,0 +1,182 @@
+#include "unsaturated/uzf_column.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "boundaries/evapotranspiration.hpp"
+
+namespace {
+
+constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
+constexpr double ANY_DEPTH = std::numeric_limits<double>::infinity();
+
+/// A rate that answers the head.
+struct Line {
+  double rate = 0, slope = 0;
+};
+
+Line accepted_infiltration(const ColumnTop& top, double head, bool after_jump) {
+  if (head <= top.surface) return {top.rate, 0};
+  if (top.depression == 0) return {};
+  const double part = 1 - (head - top.surface) / top.depression;
+  if (part <= 0 && !after_jump) return {};
+  return {part * top.rate, -top.rate / top.depression};
+}
+
+/// Ground water comes out through ever more of the land until it stands above the depressions.
+Line seepage(const ColumnTop& top, double head) {
+  const double height = head - top.surface;
+  if (height <= 0 || top.leakance == 0) return {};
+  const double part = std::min(height / top.depression, 1.0);
+  return {top.leakance * part * height, top.leakance * part * (part < 1 ? 2 : 1)};
+}
+
+/// What the roots have not found in the soil they take from ground water within their reach.
+Line ground_water_uptake(const ColumnTop& top, double uptake, double head) {
+  const double rest = top.demand - uptake;
+  if (rest <= 0) return {};
+  const BoundaryTerm term = evapotranspiration(rest, top.surface, top.root_depth, head);
+  return {-term.flow(head), term.conductance};
+}
+
+void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& step) {
+  auto& moved = column.moved;
+  moved.profile = column.profile;
+  double entered = 0, taken = 0;
+  const double part = step.length / step.parts;
+  for (int i = 0; i < step.parts; ++i) {
+    entered += move_waves(moved.profile, column.soil, step.waves, top.rate, part) * part;
+    if (moved.reach > 0)
+      taken += take_up(moved.profile, column.soil,
+                       {top.demand / top.root_depth, moved.reach, top.root_content}, part);
+  }
+  moved.infiltration = entered / step.length;
+  moved.uptake = taken / step.length;
+}
+
+/// Finds the profile at the end of the time step, and the water table in it.
+void move_through_step(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
+                       double water_table) {
+  auto& moved = column.moved;
+  const double reach = std::min(top.root_depth, water_table);
+  if (moved.rate != top.rate || moved.reach != reach) {
+    moved.rate = top.rate;
+    moved.reach = reach;
+    move_profile(column, top, step);
+    moved.layer = {};
+  }
+  if (!moved.layer.holds(water_table)) moved.layer = layer_at(moved.profile, water_table);
+}
+
+}  // namespace
+
+void SoilWater::add(const SoilWater& other, double factor) {
+  excess += factor * other.excess;
+  rejected += factor * other.rejected;
+  infiltration += factor * other.infiltration;
+  uptake += factor * other.uptake;
+  recharge += factor * other.recharge;
+  storage_change += factor * other.storage_change;
+  seepage += factor * other.seepage;
+  ground_water_uptake += factor * other.ground_water_uptake;
+}
+
+double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head,
+                bool after_jump) {
+  const double water_table = top.surface - head;
+  const Line accepted = accepted_infiltration(top, head, after_jump);
+  const double rejected = std::min(top.rate - accepted.rate, top.rate);
+  double infiltration = top.rate - rejected, uptake = 0;
+  Line recharge = accepted;
+  if (step.delayed && water_table > 0) {
+    move_through_step(column, top, step, water_table);
+    const auto& moved = column.moved;
+    infiltration = moved.infiltration;
+    uptake = moved.uptake;
+    recharge = {moved.layer.water_below(water_table) / step.length,
+                moved.layer.content / step.length};
+  } else if (step.delayed) {
+    recharge.rate += water_above(column.profile, ANY_DEPTH) / step.length;
+  }
+  const Line out = seepage(top, head), roots = ground_water_uptake(top, uptake, head);
+  SoilWater& flows = column.flows;
+  flows.excess = top.excess;
+  flows.rejected = column.area * rejected;
+  flows.infiltration = column.area * infiltration;
+  flows.uptake = column.area * uptake;
+  flows.recharge = column.area * recharge.rate;
+  flows.storage_change = 0;
+  flows.seepage = column.area * out.rate;
+  flows.ground_water_uptake = column.area * roots.rate;
+  return column.area * (recharge.slope - out.slope - roots.slope);
+}
+
+/// Finds the slope by which the solver goes on from a head. Tangents may swing between pieces of
+/// the curve for ever. Once the head has turned back, the chord to the other side of the solution
+/// leads on, or the tangent where that falls more steeply. Now and then the chord to the last head
+/// takes its place, as one side might never move.
+double next_slope(UzfTrials& trials, const UzfTrials::Trial& now, double rate, double tangent) {
+  if (trials.rate != rate) trials = {};  // another curve
+  const UzfTrials::Trial last = trials.last;
+  const bool rises = now.head > last.head;
+  if (trials.count > 0) (rises ? trials.lower : trials.upper) = last;
+  trials.last = now;
+  trials.rate = rate;
+  ++trials.count;
+  const bool turned = !std::isnan(trials.lower.head) && !std::isnan(trials.upper.head);
+  if (!turned || std::fabs(now.head - last.head) < SMALLEST_MOVE) return tangent;
+  const UzfTrials::Trial& ahead = rises ? trials.upper : trials.lower;
+  const bool is_across = rises ? ahead.head > now.head : ahead.head < now.head;
+  const UzfTrials::Trial& other = is_across && trials.count % 5 != 0 ? ahead : last;
+  const double chord = (now.gain - other.gain) / (now.head - other.head);
+  return chord < 0 ? std::min(tangent, chord) : chord;
+}
+
+void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head,
+               double CELLDIAG) {
+  const double highest = top.surface + top.depression;
+  const bool jumped = column.trials.last.head < top.surface && head > highest;
+  double slope = exchange(column, top, step, head), gain = column.flows.gain();
+  slope = next_slope(column.trials, {head, gain}, top.rate, slope);
+  if (jumped && top.depression > 0) {
+    // All flows are lines up there. They are told close by: the head may be anywhere.
+    head = highest + top.depression;
+    slope = exchange(column, top, step, head, true);
+    gain = column.flows.gain();
+  }
+  // Where water arrives almost as fast as the aquifer can store it, the head takes long strides; if
+  // they have led nowhere, shorter ones. A cell that nothing else drains needs at least a trace of
+  // an answer to its head.
+  const double largest = column.trials.count < 15 ? 0.99 : 0.8;
+  slope = std::min(slope, -largest * CELLDIAG) - 1E-9 * column.area * top.leakance;
+  column.term = {-slope, gain - slope * head};
+}
+
+void stand_still(UzfColumn& column) {
+  column.flows = {};
+  column.trials = {};
+  column.moved.rate = -1;
+}
+
+void finish(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head) {
+  const double water_table = top.surface - head;
+  column.trials = {};
+  column.moved.rate = -1;
+  if (!step.delayed) {
+    if (column.soil.capacity > 0)
+      make_steady(column.profile, column.soil, column.flows.infiltration / column.area,
+                  water_table);
+    return;
+  }
+  const double before = water_above(column.profile, ANY_DEPTH);
+  if (water_table > 0) {
+    column.profile.swap(column.moved.profile);
+    cut(column.profile, water_table);
+  } else {
+    column.profile.clear();
+  }
+  const double change = water_above(column.profile, ANY_DEPTH) - before;
+  const bool is_rounding = std::fabs(change) < 1E-13 * before;
+  column.flows.storage_change = is_rounding ? 0 : column.area * change / step.length;
+}
