@@ -6,19 +6,14 @@ namespace {
 
 // clang-format off
 constexpr std::array<FileTypeEntry, 43> FILETYPES{{
-    {DIS, "DIS", true},     {OC, "OC", true},       {ZONE, "ZONE", true},   {MULT, "MULT", true},
-    {PVAL, "PVAL", true},
-    {BCF6, "BCF6", true},  {LPF, "LPF", true},    {HFB6, "HFB6", true},
-    {ZAR2, "ZAR2", true},  {LVDA, "LVDA", true},  {KDEP, "KDEP", true},
-    {SIP, "SIP", true},    {DE4, "DE4", true},    {PCG, "PCG", true},    {GMG, "GMG", true},
-    {WEL, "WEL", true},    {DRN, "DRN", true},    {RIV, "RIV", true},    {GHB, "GHB", true},
-    {CHD, "CHD", true},    {DRT, "DRT", true},    {FHB, "FHB", true},    {RCH, "RCH", true},
-    {EVT, "EVT", true},    {ETS, "ETS", true},    {RES, "RES", true},    {MNW1, "MNW1", true},
-    {SFR, "SFR", true},    {STR, "STR", true},    {LAK, "LAK", true},    {GAGE, "GAGE", true},
-    {UZF, "UZF", true},    {ZOR, "ZOR", true},
-    {IBS, "IBS", true},    {SUB, "SUB", true},    {SWT, "SWT", true},
-    {HOB, "HOB", true},    {HYD, "HYD", true},    {LMT6, "LMT6", true},  {DROB, "DROB", true},
-    {RVOB, "RVOB", true},  {GBOB, "GBOB", true},  {CHOB, "CHOB", true},
+    {DIS, "DIS"}, {OC, "OC"}, {ZONE, "ZONE"}, {MULT, "MULT"}, {PVAL, "PVAL"}, {BCF6, "BCF6"},
+    {LPF, "LPF"}, {HFB6, "HFB6"}, {ZAR2, "ZAR2"}, {LVDA, "LVDA"}, {KDEP, "KDEP"}, {SIP, "SIP"},
+    {DE4, "DE4"}, {PCG, "PCG"}, {GMG, "GMG"}, {WEL, "WEL"}, {DRN, "DRN"}, {RIV, "RIV"},
+    {GHB, "GHB"}, {CHD, "CHD"}, {DRT, "DRT"}, {FHB, "FHB"}, {RCH, "RCH"}, {EVT, "EVT"},
+    {ETS, "ETS"}, {RES, "RES"}, {MNW1, "MNW1"}, {SFR, "SFR"}, {STR, "STR"}, {LAK, "LAK"},
+    {GAGE, "GAGE"}, {UZF, "UZF"}, {ZOR, "ZOR"}, {IBS, "IBS"}, {SUB, "SUB"}, {SWT, "SWT"},
+    {HOB, "HOB"}, {HYD, "HYD"}, {LMT6, "LMT6"}, {DROB, "DROB"}, {RVOB, "RVOB"}, {GBOB, "GBOB"},
+    {CHOB, "CHOB"},
 }};
 // clang-format on
 

@@ -9,7 +9,6 @@
 struct FileTypeEntry {
   FileType type;
   std::string_view keyword;
-  bool built;  ///< whether the package behind it is part of this program
 };
 
 /// The entry of an upper-cased file type, or nothing.

@@ -1,6 +1,6 @@
 // The main routine knows every package and calls its stages directly, in an order that matters:
 // later stages read what earlier ones wrote at the same point of the run. To add a package, add its
-// calls at their places below and mark its file type as built in file_types.cpp.
+// calls at their places below and its file type to file_types.cpp.
 
 #include "driver/gwf2main.hpp"
 
@@ -108,9 +108,9 @@ void allocate_and_read(const std::string& NAMEFILE) {
   if (grid.active(CHD)) GWF2CHD7AR(GRIDNUM);
   if (grid.active(HFB6)) GWF2HFB7AR(GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7AR(GRIDNUM);
+  if (grid.active(UZF)) GWF2UZF1AR(GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7AR(GRIDNUM);
   if (grid.active(GAGE)) GWF2GAG7AR(GRIDNUM);
-  if (grid.active(UZF)) GWF2UZF1AR(GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7ALP(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7AR(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7AR(GRIDNUM);
@@ -150,13 +150,13 @@ void start_period(int KPERIOD) {
   if (grid.active(STR)) GWF2STR7RP(GRIDNUM);
   if (grid.active(STR) && grid.active(HYD)) GWF2HYD7STR7RP(KPERIOD, GRIDNUM);
   if (grid.active(CHD)) GWF2CHD7RP(GRIDNUM);
-  if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
-  if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7RP(KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
   if (grid.active(SFR) && grid.active(HYD)) GWF2HYD7SFR7RP(KPERIOD, GRIDNUM);
+  if (grid.active(UZF)) GWF2UZF1RP(KPERIOD, GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7RP(KPERIOD, GRIDNUM);
   if (grid.active(GAGE) && KPERIOD == 1) GWF2GAG7RP(GRIDNUM);
-  if (grid.active(UZF)) GWF2UZF1RP(KPERIOD, GRIDNUM);
+  if (grid.active(ETS)) GWF2ETS7RPSS(GRIDNUM);
+  if (grid.active(DRT)) GWF2DRT7RP(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17RP(KPERIOD, GRIDNUM);
   if (grid.active(ZOR)) ZOR2RP(KPERIOD, GRIDNUM);
 }
@@ -206,10 +206,9 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
-  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
-  if (grid.active(LAK)) GWF2LAK7FORM(KITERNO, {}, GRIDNUM);
   if (grid.active(UZF)) GWF2UZF1FORM(KPERIOD, GRIDNUM);
-  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, {}, GRIDNUM);
+  if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7FORM(KITERNO, columns_for_lakes(GRIDNUM), GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17FORM(KITERNO, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7FORM(KITERNO, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7FORM(KPERIOD, GRIDNUM);
@@ -253,7 +252,8 @@ Imbalance largest_imbalance() {
   };
   if (current<GRIDDATA>().active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (current<GRIDDATA>().active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
-  if (current<GRIDDATA>().active(LAK)) compare(GWF2LAK7IMBALANCE({}, GRIDNUM));
+  if (current<GRIDDATA>().active(LAK))
+    compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
   if (current<GRIDDATA>().active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
   return largest;
 }
@@ -329,11 +329,10 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(IBS)) GWF2IBS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), stream_gages(), GRIDNUM);
-  if (grid.active(LAK)) GWF2LAK7BUDG(KSTEP, KPERIOD, {}, GRIDNUM);
-  if (grid.active(LAK) && grid.active(GAGE)) SGWF2GAG7LAKOUT(GRIDNUM);
   if (grid.active(UZF)) GWF2UZF1BUDG(KSTEP, KPERIOD, GRIDNUM);
-  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, {}, {}, GRIDNUM);
+  if (grid.active(SFR)) SFR7BD(KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), stream_gages(), GRIDNUM);
+  if (grid.active(LAK)) GWF2LAK7BUDG(KSTEP, KPERIOD, columns_for_lakes(GRIDNUM), GRIDNUM);
+  if (grid.active(LAK) && grid.active(GAGE)) SGWF2GAG7LAKOUT(GRIDNUM);
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);

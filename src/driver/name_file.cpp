@@ -116,7 +116,6 @@ int& unit_of_type(const std::string& keyword, const InputLine& line, GRIDDATA& g
   if (type == nullptr)
     bad_input(line, "ILLEGAL FILE TYPE IN NAME FILE: " + keyword +
                         "\n THE TYPES ARE: " + "LIST DATA DATA(BINARY) BAS6" + all_keywords());
-  if (!type->built) bad_input(line, "THIS PROGRAM HAS NO PACKAGE FOR FILE TYPE " + keyword);
   return grid.FILEUNITS[std::size_t(type->type)];
 }
 

@@ -109,12 +109,19 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
 
 namespace {
 
-/// Returns whether an active cell holds no water.
+/// Returns whether an active cell holds no water. Where water falls through a cell faster than it
+/// comes, its film thins in every iteration without end: less than a billionth of the cell
+/// counts as none, before only rounding is left of it.
 bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top,
                     View2<float> thickness) {
   const double* head = grid.HNEW.slice(layer).data();
   const float* full = top.data();
-  const auto water_table = [=](auto i) { return std::min(head[i], double(full[i])); };
+  const float* bottom = grid.bottom(layer).data();
+  const auto water_table = [=](auto i) {
+    const double top_of_cell = double(full[i]), base = double(bottom[i]);
+    const double level = std::min(head[i], top_of_cell);
+    return level - base > 1E-9 * (top_of_cell - base) ? level : base;
+  };
   if (grid.LAYTHEAD(layer) != 0) return fill_thickness(grid, layer, water_table, thickness);
   return fill_thickness(
       grid, layer, [=](auto i) { return full[i]; }, thickness);
