@@ -1,0 +1,197 @@
+// The guide in docs/ is true: every example runs, every file type has its page, every link leads
+// somewhere.
+//
+// An example is a fenced block whose info string tells what it is:
+//   WEL         a file of that type; it takes the place of the base model's file of its type
+//   NAM         lines of the name file, added to the base model's; one with a unit of the base
+//   takes its place rain.txt    any other file, by its name
+// The blocks beneath one heading belong together and run as one model.
+
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <sstream>
+
+#include "driver/file_types.hpp"
+#include "support.hpp"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+const fs::path GUIDE = TELLURA_SOURCE "/docs";
+
+/// A model's files by type or name, and its name file's lines by unit.
+struct Example {
+  std::map<std::string, std::string> files;
+  std::map<int, std::string> name_file;
+};
+
+/// Sand over gravel: 2 layers, 4 rows and 5 columns of 100 m; specified heads in the first column.
+/// A steady period, then 30 days in 3 steps.
+const Example BASE = {{{"DIS", R"(2 4 5 2 4 2
+0 0
+CONSTANT 100
+CONSTANT 100
+CONSTANT 20
+CONSTANT 10
+CONSTANT 0
+1 1 1 SS
+30 3 1.2 TR
+)"},
+                       {"BAS6", R"(FREE
+INTERNAL 1 (FREE) 0
+-1 1 1 1 1
+-1 1 1 1 1
+-1 1 1 1 1
+-1 1 1 1 1
+CONSTANT 1
+-999
+CONSTANT 18
+CONSTANT 18
+)"},
+                       {"LPF", R"(50 -888 0
+1 0
+0 0
+1 1
+0 0
+0 0
+CONSTANT 10
+CONSTANT 1
+CONSTANT 1E-5
+CONSTANT 0.2
+CONSTANT 40
+CONSTANT 4
+CONSTANT 1E-5
+)"},
+                       {"PCG", R"(50 30 1
+1E-5 1E-3 1 2 0 1 1
+)"},
+                       {"OC", R"(HEAD SAVE UNIT 51
+COMPACT BUDGET AUX
+PERIOD 1 STEP 1
+PRINT HEAD
+PRINT BUDGET
+SAVE HEAD
+SAVE BUDGET
+PERIOD 2 STEP 3
+PRINT HEAD
+PRINT BUDGET
+SAVE HEAD
+SAVE BUDGET
+)"}},
+                      {{7, "LIST 7 model.lst"},
+                       {50, "DATA(BINARY) 50 model.flows REPLACE"},
+                       {51, "DATA(BINARY) 51 model.heads REPLACE"}}};
+
+/// A model has one flow package and one solver: an example of either takes the place of the base's.
+void make_room_for(const std::string& type, Example& example) {
+  if (type == "BCF6" || type == "ZAR2") example.files.erase("LPF");
+  if (type == "SIP" || type == "DE4" || type == "GMG") example.files.erase("PCG");
+}
+
+void add_block(const std::string& type, const std::string& content, Example& example) {
+  if (type != "NAM") {
+    make_room_for(type, example);
+    example.files[type] = content;
+    return;
+  }
+  std::istringstream lines(content);
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string word;
+    int unit = 0;
+    if (words >> word >> unit) example.name_file[unit] = line;
+  }
+}
+
+/// The examples of a page by the line of their first block.
+std::map<int, Example> examples_of(const fs::path& page) {
+  static const std::regex example_type("[A-Z0-9]+|[a-z0-9_]+\\.[a-z]+");
+  std::map<int, Example> examples;
+  std::ifstream file(page);
+  std::string line, type, content;
+  int number = 0, first = 0;
+  for (bool in_block = false; std::getline(file, line);) {
+    ++number;
+    if (line.rfind("```", 0) == 0) {
+      in_block = !in_block;
+      if (in_block) {
+        type = line.substr(3);
+        content.clear();
+      } else if (std::regex_match(type, example_type)) {
+        if (first == 0) first = number;
+        add_block(type, content, examples.emplace(first, BASE).first->second);
+      }
+    } else if (in_block) {
+      content += line + "\n";
+    } else if (line.rfind('#', 0) == 0) {
+      first = 0;
+    }
+  }
+  return examples;
+}
+
+void expect_to_run(Example example) {
+  const Folder folder;
+  int unit = 11;
+  for (const auto& [type, content] : example.files) {
+    const bool has_name = type.find('.') != std::string::npos;
+    const std::string name = has_name ? type : "model." + type;
+    folder.write(name, content);
+    while (!has_name && example.name_file.count(unit) != 0) ++unit;
+    if (!has_name) example.name_file[unit] = type + " " + std::to_string(unit) + " " + name;
+  }
+  std::string name_file;
+  for (const auto& entry : example.name_file) name_file += entry.second + "\n";
+  folder.write("model.nam", name_file);
+  if (run_program(folder, "model.nam") == 0) return;
+  const std::string listing = folder.read("model.lst");
+  ADD_FAILURE() << folder.read("errors")
+                << listing.substr(listing.size() - std::min<std::size_t>(listing.size(), 1000));
+}
+
+std::vector<fs::path> pages() {
+  std::vector<fs::path> found;
+  for (const auto& entry : fs::recursive_directory_iterator(GUIDE))
+    if (entry.path().extension() == ".md") found.push_back(entry.path());
+  return found;
+}
+
+std::string content_of(const fs::path& page) {
+  std::ifstream file(page);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST(Guide, ExamplesRun) {
+  for (const fs::path& page : pages())
+    for (const auto& [line, example] : examples_of(page)) {
+      SCOPED_TRACE(page.string() + ":" + std::to_string(line));
+      expect_to_run(example);
+    }
+}
+
+TEST(Guide, HasAPageForEachFileTypeThatTheMapShows) {
+  const std::string map = content_of(GUIDE / "README.md");
+  std::vector<std::string> keywords = {"NAM", "BAS6"};
+  for (std::size_t type = 0; type < GRIDDATA{}.FILEUNITS.size(); ++type)
+    if (const std::string_view keyword = keyword_of(FileType(type)); !keyword.empty())
+      keywords.emplace_back(keyword);
+  for (std::string keyword : keywords) {
+    for (char& letter : keyword) letter = char(std::tolower(letter));
+    const std::string page = "files/" + keyword + ".md";
+    EXPECT_TRUE(fs::exists(GUIDE / page)) << page;
+    EXPECT_THAT(map, testing::HasSubstr("(" + page + ")"));
+  }
+}
+
+TEST(Guide, LinksLeadSomewhere) {
+  static const std::regex link("\\]\\(([^)#:]+)(#[^)]*)?\\)");
+  for (const fs::path& page : pages()) {
+    const std::string text = content_of(page);
+    for (std::sregex_iterator at(text.begin(), text.end(), link), end; at != end; ++at)
+      EXPECT_TRUE(fs::exists(page.parent_path() / (*at)[1].str())) << page << ": " << (*at)[1];
+  }
+}
+
+}  // namespace
