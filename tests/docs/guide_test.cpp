@@ -21,10 +21,10 @@ namespace fs = std::filesystem;
 
 const fs::path GUIDE = TELLURA_SOURCE "/docs";
 
-/// A model's files by type or name, and its name file's lines by unit.
 struct Example {
-  std::map<std::string, std::string> files;
-  std::map<int, std::string> name_file;
+  std::map<std::string, std::string> files;  ///< contents by type or name
+  std::map<int, std::string> name_file;      ///< lines by unit
+  std::map<std::string, std::string> names;  ///< of the files by type, where the name file has them
 };
 
 /// Sand over gravel: 2 layers, 4 rows and 5 columns of 100 m; specified heads in the first column.
@@ -82,7 +82,8 @@ SAVE BUDGET
 )"}},
                       {{7, "LIST 7 model.lst"},
                        {50, "DATA(BINARY) 50 model.flows REPLACE"},
-                       {51, "DATA(BINARY) 51 model.heads REPLACE"}}};
+                       {51, "DATA(BINARY) 51 model.heads REPLACE"}},
+                      {}};
 
 /// A model has one flow package and one solver: an example of either takes the place of the base's.
 void make_room_for(const std::string& type, Example& example) {
@@ -99,9 +100,11 @@ void add_block(const std::string& type, const std::string& content, Example& exa
   std::istringstream lines(content);
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
-    std::string word;
+    std::string file_type, name;
     int unit = 0;
-    if (words >> word >> unit) example.name_file[unit] = line;
+    if (!(words >> file_type >> unit >> name)) continue;
+    example.name_file[unit] = line;
+    example.names[file_type] = name;
   }
 }
 
@@ -136,11 +139,13 @@ void expect_to_run(Example example) {
   const Folder folder;
   int unit = 11;
   for (const auto& [type, content] : example.files) {
-    const bool has_name = type.find('.') != std::string::npos;
-    const std::string name = has_name ? type : "model." + type;
+    const bool is_listed = type.find('.') != std::string::npos || example.names.count(type) != 0;
+    std::string& name =
+        example.names.emplace(type, is_listed ? type : "model." + type).first->second;
     folder.write(name, content);
-    while (!has_name && example.name_file.count(unit) != 0) ++unit;
-    if (!has_name) example.name_file[unit] = type + " " + std::to_string(unit) + " " + name;
+    if (is_listed) continue;
+    while (example.name_file.count(unit) != 0) ++unit;
+    example.name_file[unit] = type + " " + std::to_string(unit) + " " + name;
   }
   std::string name_file;
   for (const auto& entry : example.name_file) name_file += entry.second + "\n";
