@@ -156,9 +156,9 @@ void expect_to_run(Example example) {
                 << listing.substr(listing.size() - std::min<std::size_t>(listing.size(), 1000));
 }
 
-std::vector<fs::path> pages() {
+std::vector<fs::path> pages(const fs::path& folder) {
   std::vector<fs::path> found;
-  for (const auto& entry : fs::recursive_directory_iterator(GUIDE))
+  for (const auto& entry : fs::recursive_directory_iterator(folder))
     if (entry.path().extension() == ".md") found.push_back(entry.path());
   return found;
 }
@@ -169,7 +169,7 @@ std::string content_of(const fs::path& page) {
 }
 
 TEST(Guide, ExamplesRun) {
-  for (const fs::path& page : pages())
+  for (const fs::path& page : pages(GUIDE))
     for (const auto& [line, example] : examples_of(page)) {
       SCOPED_TRACE(page.string() + ":" + std::to_string(line));
       expect_to_run(example);
@@ -192,7 +192,10 @@ TEST(Guide, HasAPageForEachFileTypeThatTheMapShows) {
 
 TEST(Guide, LinksLeadSomewhere) {
   static const std::regex link("\\]\\(([^)#:]+)(#[^)]*)?\\)");
-  for (const fs::path& page : pages()) {
+  std::vector<fs::path> all = pages(GUIDE);
+  for (const fs::path& page : pages(TELLURA_SOURCE "/examples")) all.push_back(page);
+  all.emplace_back(TELLURA_SOURCE "/README.md");
+  for (const fs::path& page : all) {
     const std::string text = content_of(page);
     for (std::sregex_iterator at(text.begin(), text.end(), link), end; at != end; ++at)
       EXPECT_TRUE(fs::exists(page.parent_path() / (*at)[1].str())) << page << ": " << (*at)[1];
