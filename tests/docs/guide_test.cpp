@@ -2,9 +2,9 @@
 // somewhere.
 //
 // An example is a fenced block whose info string tells what it is:
-//   WEL         a file of that type; it takes the place of the base model's file of its type
-//   NAM         lines of the name file, added to the base model's; one with a unit of the base
-//   takes its place rain.txt    any other file, by its name
+//   WEL         a file of that type, which takes the place of the base model's
+//   NAM         lines of the name file, which take the place of those with the same unit
+//   rain.txt    any other file, by its name
 // The blocks beneath one heading belong together and run as one model.
 
 #include <filesystem>
@@ -29,7 +29,9 @@ struct Example {
 
 /// Sand over gravel: 2 layers, 4 rows and 5 columns of 100 m; specified heads in the first column.
 /// A steady period, then 30 days in 3 steps.
-const Example BASE = {{{"DIS", R"(2 4 5 2 4 2
+Example base_model() {
+  Example base;
+  base.files["DIS"] = R"(2 4 5 2 4 2
 0 0
 CONSTANT 100
 CONSTANT 100
@@ -38,8 +40,8 @@ CONSTANT 10
 CONSTANT 0
 1 1 1 SS
 30 3 1.2 TR
-)"},
-                       {"BAS6", R"(FREE
+)";
+  base.files["BAS6"] = R"(FREE
 INTERNAL 1 (FREE) 0
 -1 1 1 1 1
 -1 1 1 1 1
@@ -49,8 +51,8 @@ CONSTANT 1
 -999
 CONSTANT 18
 CONSTANT 18
-)"},
-                       {"LPF", R"(50 -888 0
+)";
+  base.files["LPF"] = R"(50 -888 0
 1 0
 0 0
 1 1
@@ -63,11 +65,11 @@ CONSTANT 0.2
 CONSTANT 40
 CONSTANT 4
 CONSTANT 1E-5
-)"},
-                       {"PCG", R"(50 30 1
+)";
+  base.files["PCG"] = R"(50 30 1
 1E-5 1E-3 1 2 0 1 1
-)"},
-                       {"OC", R"(HEAD SAVE UNIT 51
+)";
+  base.files["OC"] = R"(HEAD SAVE UNIT 51
 COMPACT BUDGET AUX
 PERIOD 1 STEP 1
 PRINT HEAD
@@ -79,11 +81,12 @@ PRINT HEAD
 PRINT BUDGET
 SAVE HEAD
 SAVE BUDGET
-)"}},
-                      {{7, "LIST 7 model.lst"},
-                       {50, "DATA(BINARY) 50 model.flows REPLACE"},
-                       {51, "DATA(BINARY) 51 model.heads REPLACE"}},
-                      {}};
+)";
+  base.name_file = {{7, "LIST 7 model.lst"},
+                    {50, "DATA(BINARY) 50 model.flows REPLACE"},
+                    {51, "DATA(BINARY) 51 model.heads REPLACE"}};
+  return base;
+}
 
 /// A model has one flow package and one solver: an example of either takes the place of the base's.
 void make_room_for(const std::string& type, Example& example) {
@@ -124,7 +127,7 @@ std::map<int, Example> examples_of(const fs::path& page) {
         content.clear();
       } else if (std::regex_match(type, example_type)) {
         if (first == 0) first = number;
-        add_block(type, content, examples.emplace(first, BASE).first->second);
+        add_block(type, content, examples.emplace(first, base_model()).first->second);
       }
     } else if (in_block) {
       content += line + "\n";
