@@ -138,6 +138,7 @@ std::map<int, Example> examples_of(const fs::path& page) {
   return examples;
 }
 
+/// Without a warning, too: what is read otherwise than the page says often ends normally.
 void expect_to_run(Example example) {
   const Folder folder;
   int unit = 11;
@@ -153,10 +154,12 @@ void expect_to_run(Example example) {
   std::string name_file;
   for (const auto& entry : example.name_file) name_file += entry.second + "\n";
   folder.write("model.nam", name_file);
-  if (run_program(folder, "model.nam") == 0) return;
+  const int status = run_program(folder, "model.nam");
   const std::string listing = folder.read("model.lst");
-  ADD_FAILURE() << folder.read("errors")
-                << listing.substr(listing.size() - std::min<std::size_t>(listing.size(), 1000));
+  EXPECT_EQ(status, 0) << folder.read("errors")
+                       << listing.substr(listing.size() -
+                                         std::min<std::size_t>(listing.size(), 1000));
+  EXPECT_THAT(listing, testing::Not(testing::HasSubstr("WARNING")));
 }
 
 std::vector<fs::path> pages(const fs::path& folder) {
