@@ -95,8 +95,10 @@ void Pass::add_to_means(Reach& reach, const ReachFlows& flows, const BoundaryTer
 /// Water from the segment's source, and from its tributaries.
 PassingFlow Pass::inflow_of(int n) {
   const Segment& segment = sfr_.segment(n);
-  const double own = segment.input.SEGSRC < 0 ? segment.lake_inflow() : segment.inflow;
-  PassingFlow flow = segment.input.SEGSRC > 0 ? passed(n).diverted : PassingFlow{own, own};
+  const int source = segment.input.SEGSRC;
+  const double own = source < 0 ? segment.lake_inflow() : segment.inflow;
+  PassingFlow flow{own, own};
+  if (source > 0) flow = source <= sfr_.NSS ? passed(n).diverted : PassingFlow{};
   for (const int feeder : sfr_.network.feeders(n)) {
     flow.mean += passed(feeder).outflow.mean;
     flow.end += passed(feeder).outflow.end;
@@ -156,11 +158,12 @@ void Pass::hand_on(int n, PassingFlow flow) {
 
 // --- Lakes ---
 
-void warn_of_lake_outflow(int n, int lake, const Segment& segment) {
+void warn_of_lake_outflow(int n, int lake, Segment& segment) {
   if (segment.inflow < 0) {
     list_line();
     list_line("     *** WARNING *** NEGATIVE LAKE OUTFLOW NOT ALLOWED; SEG = ", integer(n, 6));
     list_line(blanks(10), "CODE WILL ASSUME FLOW = 0.0");
+    segment.inflow = 0;  // one warning a stress period is enough
   } else if (segment.LKOUTSPEC < segment.inflow) {
     list_line(
         "*** WARNING *** SPECIFIED OUTFLOW VOLUME FOR TIME STEP IS GREATER THAN VOLUME IN "

@@ -110,6 +110,9 @@ void check_channel(int unit, const SFRDATA& sfr, int n, SegmentInput& input) {
   if ((input.ICALC == wide_channel || input.ICALC == eight_points) && sfr.MANNCONST <= 0)
     stop("THE CONSTANT FOR MANNINGS EQUATION IS NOT ABOVE 0");
   switch (input.ICALC) {
+    case given_depth:
+      if (input.upper.width < 0 || input.lower.width < 0) stop("ITS WIDTH IS BELOW 0");
+      break;
     case wide_channel:
       check_roughness(unit, input.channel_roughness,
                       "WHEN ICALC = 1 IS LESS THAN OR EQUAL TO ZERO");
@@ -117,6 +120,8 @@ void check_channel(int unit, const SFRDATA& sfr, int n, SegmentInput& input) {
       break;
     case eight_points:
       check_section(unit, n, input);
+      if (*std::max_element(input.X.begin(), input.X.end()) <= 0)
+        stop("ITS CROSS-SECTION HAS NO WIDTH");
       check_roughness(unit, input.channel_roughness,
                       "FOR CHANNEL WHEN ICALC =2 IS LESS THAN OR EQUAL TO ZERO");
       check_roughness(unit, input.bank_roughness,

@@ -70,6 +70,12 @@ void check_segment(const InputLine& line, int segment, const STRDATA& str) {
     bad_input(line, numbered("THERE IS NO STREAM SEGMENT ", segment));
 }
 
+/// Checks a segment that another one gets water from.
+void check_source(const InputLine& line, int source, int segment, const STRDATA& str) {
+  check_segment(line, source, str);
+  if (source == segment) bad_input(line, numbered("STREAM SEGMENT ", segment) + " FEEDS ITSELF");
+}
+
 void read_reaches(int unit, const STRDATA& str, bool echo, StrReach* first, int count) {
   if (echo) print_reach_heading();
   for (int i = 0; i < count; ++i) {
@@ -183,7 +189,7 @@ std::vector<StreamLink> read_tributaries(int unit, const STRDATA& str, bool echo
       else
         echoed += integer(tributary, 5);
       if (tributary <= 0) continue;
-      check_segment(line, tributary, str);
+      check_source(line, tributary, s, str);
       if (!takes_water) continue;
       int& taken_by = receiver[std::size_t(tributary)];
       if (taken_by != 0)
@@ -211,7 +217,7 @@ std::vector<StreamLink> read_diversions(int unit, STRDATA& str, bool echo) {
     const int source = integer_field(line, 1, 10);
     if (echo) list_line(blanks(19), integer(s, 6), blanks(27), integer(source, 6));
     if (source <= 0) continue;
-    check_segment(line, source, str);
+    check_source(line, source, s, str);
     StrSegment& segment = str.segments[std::size_t(s)];
     if (segment.empty() || !str.has_given_flow(segment)) continue;
     segment.source = source;

@@ -218,6 +218,7 @@ TEST_F(StreamPackage, RefusesWhatIsNotThere) {
       {manning + reach(1, 1, 1) + "         0     0.001      0.03\n", "MUST BE ABOVE 0"},
       {manning + reach(1, 1, 1) + "         1         0      0.03\n", "MUST BE ABOVE 0"},
       {linked + "    0    0\n    3\n", "THERE IS NO STREAM SEGMENT 3"},
+      {linked + "    0    0\n    2\n", "STREAM SEGMENT 2 FEEDS ITSELF"},
       {linked + "    0    0\n    1    1\n", "THE WATER OF STREAM SEGMENT 1 RUNS TWICE"},
       {linked + "    0    0\n    1    0\n         0\n         4\n", "THERE IS NO STREAM SEGMENT 4"},
       {linked + "    0    0\n", "END OF FILE"},

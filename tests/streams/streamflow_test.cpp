@@ -170,6 +170,15 @@ TEST(Streamflow, DiversionsTakeTheirShareWhateverTheNumbers) {
   }
 }
 
+TEST(Streamflow, ADiversionFromNowhereGetsNothing) {
+  // In the second period segment 2 names a source that does not exist.
+  Model model = stream_model(row_of_cells(3, 0, {"1 1 1 SS", "1 1 1 SS"}), "2 2 0 0 1 0",
+                             tight_segments({"0 0 100", "0 1 0 30"}) +
+                                 "1 1 0\n2 0 0 9 0 30 0 0 0\n0 1 10 1 1\n0 1 9 1 1\n");
+  model.run_well();
+  EXPECT_THAT(model.flows("STREAMFLOW OUT"), testing::ElementsAre(100, 0, 0));
+}
+
 TEST(Streamflow, ARingComesToRest) {
   // Half of what segment 3 carries runs back into 2: x = 10 + x / 2.
   Model model = stream_model(row_of_cells(5, 0, {"1 1 1 SS"}), "4 4 0 0 1 0",
