@@ -108,6 +108,11 @@ void find_deliveries(const ReachFinder& finder, const SFRDATA& sfr, const FarmSe
     farm.CANALLEN = length_of(sfr, farm.canals);
   }
   farm.head_gate = head_gate_of(farm.canals);
+  if (farm.head_gate != 0 || farm.canals.empty()) return;
+  list_line();
+  list_line(" WARNING: FARM", integer(number, 6),
+            " GETS NO STREAM WATER: ITS CANAL BEGINS AT REACH 1 OR 2 OF ALL, AND THESE ARE NO HEAD "
+            "GATES");
 }
 
 // --- Return flow ---

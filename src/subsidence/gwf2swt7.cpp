@@ -150,7 +150,7 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
       const Cell cell = grid.cell_at((layer - 1) * int(swt.WTSATSG.size()) + int(i) + 1);
       stop_run("THE INTERBEDS OF SYSTEM ", integer(s), " HAVE NO POSSIBLE STORAGE IN LAYER ",
                integer(cell.layer), ", ROW ", integer(cell.row), ", COLUMN ", integer(cell.column),
-               ": CHECK THEIR VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
+               ": CHECK THEIR THICKNESS, VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
     }
   }
 }

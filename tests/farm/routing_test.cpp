@@ -112,7 +112,8 @@ TEST_F(FarmRouting, FindsGivenPoints) {
     zor_.farm(1).delivery_point = zor_.farm(1).return_point = c.point;
     EXPECT_EQ(found().rfind(c.reaches, 0), 0U) << c.reaches;
   }
-  EXPECT_THAT(listing_text(), Not(HasSubstr("WARNING")));
+  EXPECT_THAT(listing_text(), HasSubstr("WARNING: FARM     1 GETS NO STREAM WATER"));
+  EXPECT_THAT(listing_text(), Not(HasSubstr("NO STREAM REACH LIES")));
   for (const StreamPoint& nowhere :
        {StreamPoint{0, 0, 4, 1}, StreamPoint{0, 0, 2, 6}, StreamPoint{2, 1, 0, 0}}) {
     zor_.farm(1).delivery_point = nowhere;
