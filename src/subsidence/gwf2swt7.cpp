@@ -111,25 +111,42 @@ void start_greatest_stress(const SWTDATA& swt, std::ptrdiff_t cell, double stres
     greatest = stress_before + std::max(double(swt.WTPCOFF.data()[cell]), 0.0);
 }
 
+/// Takes a layer's stresses under the weights that are known.
+void take_layer_stresses(SWTDATA& swt, const GRIDDATA& grid, int layer) {
+  const std::ptrdiff_t columns = swt.WTSATSG.size(), first = (layer - 1) * columns;
+  const BedCells cells(grid, layer);
+  const double* const weight = swt.WTGEOSTR.slice(layer).data();
+  double* const stress = swt.WTEFFOLD.slice(layer).data();
+  double* const greatest = swt.WTPCSTR.slice(layer).data();
+  for (std::ptrdiff_t i = 0; i < columns; ++i) {
+    const double before = std::exchange(stress[i], cells[i].stress(weight[i]));
+    if (stress[i] < 0 && cells.status(i) != 0)
+      stop_at_negative_stress(grid.cell_at(int(first + i) + 1));
+    if (cells.status(i) <= 0) continue;
+    if (swt.WTPCOPT != 0) start_greatest_stress(swt, first + i, before);
+    greatest[i] = std::max(greatest[i], stress[i]);
+  }
+}
+
+/// The deepest layer with beds: the cell equations need no weights below it.
+int last_layer(const SWTDATA& swt) {
+  return *std::max_element(swt.WTSYSLAY.begin(), swt.WTSYSLAY.end());
+}
+
+/// Ends a time step. The beds have compacted under the weights of the last cell equations: what
+/// these lack is left for the next step, or a slow decline would lose it time and again.
+void take_stresses_of_step(SWTDATA& swt, const GRIDDATA& grid) {
+  const int last = last_layer(swt);
+  for (int k = 1; k <= last; ++k) take_layer_stresses(swt, grid, k);
+  add_weights(swt, grid, grid.NLAYS);
+  for (int k = last + 1; k <= grid.NLAYS; ++k) take_layer_stresses(swt, grid, k);
+}
+
 }  // namespace
 
 void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid) {
   add_weights(swt, grid, grid.NLAYS);
-  const std::ptrdiff_t columns = swt.WTSATSG.size();
-  for (int k = 1; k <= grid.NLAYS; ++k) {
-    const BedCells cells(grid, k);
-    const double* const weight = swt.WTGEOSTR.slice(k).data();
-    double* const stress = swt.WTEFFOLD.slice(k).data();
-    double* const greatest = swt.WTPCSTR.slice(k).data();
-    for (std::ptrdiff_t i = 0; i < columns; ++i) {
-      const double before = std::exchange(stress[i], cells[i].stress(weight[i]));
-      if (stress[i] < 0 && cells.status(i) != 0)
-        stop_at_negative_stress(grid.cell_at((k - 1) * int(columns) + int(i) + 1));
-      if (cells.status(i) <= 0) continue;
-      if (swt.WTPCOPT != 0) start_greatest_stress(swt, (k - 1) * columns + i, before);
-      greatest[i] = std::max(greatest[i], stress[i]);
-    }
-  }
+  for (int k = 1; k <= grid.NLAYS; ++k) take_layer_stresses(swt, grid, k);
 }
 
 void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
@@ -167,7 +184,7 @@ void GWF2SWT7FORM(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   SWTDATA& swt = select<SWTDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return;
-  add_weights(swt, grid, *std::max_element(swt.WTSYSLAY.begin(), swt.WTSYSLAY.end()));
+  add_weights(swt, grid, last_layer(swt));
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
     formulate_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT));
   renew_factors(grid);
@@ -183,6 +200,7 @@ void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
     finish_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT), report);
   report.save_array();
   report.book();
-  take_new_stresses(swt, grid);
-  if (transient) check_storages(swt, grid);
+  if (!transient) return take_new_stresses(swt, grid);
+  take_stresses_of_step(swt, grid);
+  check_storages(swt, grid);
 }
