@@ -4,7 +4,10 @@
 
 #include "driver/gwf2main.hpp"
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "boundaries/areal.hpp"
@@ -281,20 +284,55 @@ bool has_interbeds_to_settle(int KPERIOD) {
   return grid.SSFLAG(KPERIOD) == 0 && (grid.active(IBS) || grid.active(SUB) || grid.active(SWT));
 }
 
+/// A solver with a single call for each time step takes the step for linear, and so tells nothing
+/// of closure. With interbeds, which are not linear, it is called until the heads hardly change.
+class HeadsAtRest {
+ public:
+  static constexpr int MOST_CALLS = 50;
+
+  /// Whether the last call changed them by far less than the greatest change of the time step.
+  bool reached() {
+    constexpr double AT_REST = 1e-3, ROUNDING = 1e-10;
+    const GRIDDATA& grid = current<GRIDDATA>();
+    double change = 0, highest = 0;
+    for (std::size_t i = 0; i < heads_.size(); ++i) {
+      const double head = grid.HNEW.data()[i], before = std::exchange(heads_[i], head);
+      if (grid.IBOUND.data()[i] <= 0) continue;
+      change = std::max(change, std::abs(head - before));
+      highest = std::max(highest, std::abs(head));
+    }
+    greatest_change_ = std::max(greatest_change_, change);
+    return change <= std::max(AT_REST * greatest_change_, ROUNDING * highest);
+  }
+
+ private:
+  std::vector<double> heads_{current<GRIDDATA>().HNEW.begin(), current<GRIDDATA>().HNEW.end()};
+  double greatest_change_ = 0;
+};
+
 /// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
 /// and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   if (MXITER == 0) return true;
+  const bool interbeds = has_interbeds_to_settle(KPERIOD);
+  std::optional<HeadsAtRest> rest;
+  if (interbeds && MXITER == 1) {
+    rest.emplace();
+    MXITER = HeadsAtRest::MOST_CALLS;
+    current<BASDATA>().not_converged = " THE INTERBEDS HAVE NOT COME TO REST IN " +
+                                       std::to_string(MXITER) + " CALLS OF THE SOLVER";
+  }
   for (int KITERNO = 1; KITERNO <= MXITER; ++KITERNO) {
     formulate(KITERNO, KSTEP, KPERIOD);
     switch (solve(KITERNO, KSTEP, KPERIOD)) {
       case SolverResult::failed:
         UHALT();
       case SolverResult::converged:
-        if (KITERNO == 1 && MXITER > 1 && has_interbeds_to_settle(KPERIOD)) break;
+        if (rest ? !rest->reached() : interbeds && KITERNO == 1) break;
         if (is_settled(KITERNO == MXITER)) return true;
         break;
       case SolverResult::iterate:
+        if (rest) return false;
         break;
     }
   }

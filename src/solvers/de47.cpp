@@ -352,8 +352,8 @@ void report_step(const DE4DATA& de4, const GRIDDATA& grid, int KSTEP, int KPERIO
 SolverResult DE47AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   DE4DATA& de4 = select<DE4DATA>(GRIDNUM);
-  if (KITERNO == 1 || de4.NINTITER > 1) de4.HCHGMAX.clear();
   const bool iterates = de4.NINTITER > 1 || de4.MXITER > 1;
+  if (KITERNO == 1 || de4.NINTITER > 1 || !iterates) de4.HCHGMAX.clear();
   const int solutions = iterates ? de4.NINTITER : 2;
   bool converged = false, reuses_factors = true;
   for (int solution = 1; solution <= solutions && !converged; ++solution) {

@@ -51,9 +51,10 @@ StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup
 }
 
 /// Whether the last solution of the strings still serves: the solver SIP tells how much it has
-/// changed the head of each cell.
+/// changed the head of each cell. The first iteration may take falling heads for elastic, so that
+/// the second one solves all strings, too.
 bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, int KITERNO) {
-  if (sub.exchanges.empty() || KITERNO <= std::max(sub.DBMINITER, 1)) return false;
+  if (sub.exchanges.empty() || KITERNO <= std::max(sub.DBMINITER, 2)) return false;
   const SIPDATA& sip = current<SIPDATA>();
   for (std::size_t i = 0; i < group.count; ++i) {
     const int cell = group.places[i].cell;

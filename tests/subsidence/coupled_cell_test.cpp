@@ -187,21 +187,42 @@ TEST(Interbeds, ShareTheWaterOfTheirCell) {
 }
 
 // A well takes 0.005 m3/d from beds that stand at their lowest head. Were they elastic, the head
-// would fall by less than the closure criterion each day, and nobody would look again.
+// would fall by less than the closure criterion each day, and nobody would look again. With SWT the
+// falling water table takes 0.3 of its fall from the load.
 TEST(Interbeds, AreNotElasticInASlowDecline) {
-  ModelGrid grid;
-  grid.columns = 2;
-  grid.delr = grid.delc = 100;
-  grid.bottoms = {-10};
-  grid.periods = {"365 365 1 TR"};
-  Model model(grid);
-  model.package("LPF", flow_properties(1, 0, 5, 1e-6));
-  model.package("WEL", "1 0\n1\n1 1 2 -0.005\n");
-  model.package("SUB", "0 0 1\n1\nCONSTANT 0\nCONSTANT 1E-4\nCONSTANT 1E-2\n" + ZEROS);
-  model.package("PCG", "50 30 1\n1e-2 1 1 0 0 0 1\n");
-  model.run_well();
-  const double storage = 2 * AREA * (1e-2 + 1e-5);
-  EXPECT_NEAR(model.heads()[0], -0.005 * 365 / storage, 1e-4);
+  const struct {
+    std::string type, input;
+    double storage;  ///< of a unit of area
+  } BEDS[] = {
+      {"SUB", "0 0 1\n1\nCONSTANT 0\nCONSTANT 1E-4\nCONSTANT 1E-2\n" + ZEROS, 1e-2},
+      {"SUB",
+       "0 0 0 1 1 10\n1\nCONSTANT 2\n1E-1 1E-5 1E-3\n" + ZEROS + ZEROS + "CONSTANT 5\nCONSTANT 1\n",
+       2 * 5 * 1e-3},
+      {"SWT",
+       "0 0 1 0 0 1\n1\n0\nCONSTANT 100\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 5\nCONSTANT 0.01\n"
+       "CONSTANT 0.3\nCONSTANT 0.5\n" +
+           ZEROS,
+       (1 - 0.3) * 0.3 * 0.4342942 * 5 / 1.5 / (100 + 10 - 5)}};
+  const std::vector<std::pair<std::string, std::string>> solvers{
+      {"PCG", "50 30 1\n1e-2 1 1 0 0 0 1\n"},
+      {"SIP", "100 5\n1 1e-2 1 0 1\n"},
+      {"DE4", "1 0 0 0\n1 0 1 1e-2 1\n"}};  // one call for each time step
+  for (const auto& beds : BEDS)
+    for (const auto& [solver, settings] : solvers) {
+      ModelGrid grid;
+      grid.columns = 2;
+      grid.delr = grid.delc = 100;
+      grid.bottoms = {-10};
+      grid.periods = {"365 365 1 TR"};
+      Model model(grid);
+      model.package("LPF", flow_properties(1, 0, 5, 1e-6));
+      model.package("WEL", "1 0\n1\n1 1 2 -0.005\n");
+      model.package(beds.type, beds.input);
+      model.package(solver, settings);
+      model.run_well();
+      const double storage = 2 * AREA * (beds.storage + 1e-5);
+      EXPECT_NEAR(model.heads()[0], -0.005 * 365 / storage, 1e-4) << beds.input << solver;
+    }
 }
 
 }  // namespace
