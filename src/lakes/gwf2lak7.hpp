@@ -38,6 +38,15 @@ struct LakeProgress {
   int next_held = 1;       ///< and how many it will be the next time that it swings
 };
 
+/// A column above the deepest part of a lake, which ground water may keep wet when the lake has
+/// left it.
+struct Shelf {
+  int cell;  ///< number of the aquifer's cell beneath
+  Basin::Column column;
+  bool is_spring = false;  ///< ground water stands over the bed
+  int turns = 0;           ///< how often that has changed in this time step
+};
+
 struct Lake {
   // As read.
   float LKSTGINI = 0;              ///< stage at the start of the run
@@ -46,8 +55,9 @@ struct Lake {
   float WITHDRAW = 0;              ///< negative adds water
   float LKSSMIN = 0, LKSSMAX = 0;  ///< stages expected in steady periods
 
-  Basin basin;                         ///< empty when no cell belongs to the lake
-  std::vector<int> faces;              ///< their places in LAKDATA::faces
+  Basin basin;             ///< empty when no cell belongs to the lake
+  std::vector<int> faces;  ///< their places in LAKDATA::faces
+  std::vector<Shelf> shelves;
   std::vector<int> LKINSEG, LKOUTSEG;  ///< stream segments that end in the lake, and that it feeds
 
   double LKSTGOLD = 0, LKSTGNEW = 0;  ///< stage at the start of the time step, and now

@@ -21,6 +21,7 @@ void GWF2LAK7AD(int KPERIOD, int KSTEP, int GRIDNUM) {
     lake.LKSTGOLD = lake.LKSTGNEW;
     lake.LKVOLSTEP = lake.basin.volume(lake.LKSTGOLD);
     lake.progress = {};
+    for (Shelf& shelf : lake.shelves) shelf.turns = 0;
   }
 }
 
@@ -125,6 +126,7 @@ void GWF2LAK7FORM(int KITERNO, const SoilColumns& soil, int GRIDNUM) {
   for (int n = 1; n <= lak.NLAKES; ++n) {
     Lake& lake = lak.lake(n);
     if (lake.basin.empty()) continue;
+    find_springs(grid, lake);
     const LakeBalance balance = surroundings.balance(lake);
     LakeProgress& progress = lake.progress;
     progress.last_stage = lake.LKSTGNEW;

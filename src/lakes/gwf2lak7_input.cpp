@@ -154,6 +154,16 @@ class TableTop {
   float highest_ = std::numeric_limits<float>::lowest(), thickness_ = 0;
 };
 
+std::vector<Shelf> find_shelves(const GRIDDATA& grid, const LAKDATA& lak, const Lake& lake) {
+  std::vector<Shelf> shelves;
+  for (const int place : lake.faces) {
+    const LakeFace& face = lak.faces[std::size_t(place)];
+    if (face.type == lake_above && !face.fills_column && face.bottom > lake.basin.bottom())
+      shelves.push_back({face.cell, {face.bottom, area_of(grid, face)}});
+  }
+  return shelves;
+}
+
 void build_basins(const GRIDDATA& grid, bool steady, LAKDATA& lak) {
   std::vector<std::vector<Basin::Column>> columns(lak.lakes.size());
   std::vector<TableTop> tops(lak.lakes.size());
@@ -164,12 +174,13 @@ void build_basins(const GRIDDATA& grid, bool steady, LAKDATA& lak) {
     lak.lakes[lake].faces.push_back(int(i));
     if (face.type != lake_above) continue;
     const auto [k, r, c] = grid.cell_at(face.cell);
-    columns[lake].push_back({face.bottom, double(grid.DELR(c)) * double(grid.DELC(r))});
+    columns[lake].push_back({face.bottom, area_of(grid, face)});
     if (grid.NLAYS > 1) tops[lake].include(grid.bottom(1)(c, r), grid.bottom(2)(c, r));
   }
   for (std::size_t i = 0; i < lak.lakes.size(); ++i) {
     Lake& lake = lak.lakes[i];
     lake.basin = Basin(std::move(columns[i]));
+    lake.shelves = find_shelves(grid, lak, lake);
     if (grid.NLAYS == 1) continue;
     const StageRange stages = list_stage_table(int(i) + 1, lake.basin, tops[i].elevation());
     if (steady) continue;

@@ -25,7 +25,7 @@ Gain gain_at(const LakeBalance& lake, double stage) {
   });
   const StageFlow outflow = lake.outflow ? lake.outflow(stage) : StageFlow{};
   const Basin& basin = *lake.basin;
-  const double area = basin.area(lake.weighted(stage));
+  const double area = lake.wet_area(stage);
   const double growth = (basin.volume(stage) - basin.volume(lake.old_stage)) * lake.per_time;
   const double rate = lake.inflow - lake.specified_outflow - lake.withdrawal - outflow.flow +
                       (lake.precipitation - lake.evaporation) * area - loss - growth;
@@ -36,10 +36,10 @@ Gain gain_at(const LakeBalance& lake, double stage) {
 LakeState drain(const LakeBalance& lake) {
   LakeState state;
   state.stage = lake.basin->bottom();
-  state.area = lake.basin->area(lake.weighted(state.stage));
+  state.area = lake.wet_area(state.stage);
   double available = supply(lake);
   const auto take = [&available](double wanted) {
-    const double taken = std::clamp(available, 0.0, wanted);
+    const double taken = std::min(std::max(available, 0.0), wanted);  // less than 0 adds water
     available -= taken;
     return taken;
   };
@@ -123,8 +123,7 @@ double seepage(const LakeBalance& lake, double stage, double seepage_share) {
 double supply(const LakeBalance& lake) {
   const Basin& basin = *lake.basin;
   return basin.volume(lake.old_stage) * lake.per_time + lake.inflow +
-         lake.precipitation * basin.area(lake.weighted(basin.bottom())) -
-         seepage(lake, basin.bottom(), 0);
+         lake.precipitation * lake.wet_area(basin.bottom()) - seepage(lake, basin.bottom(), 0);
 }
 
 LakeState find_stage(const LakeBalance& lake, double guess, double closure, int limit) {
@@ -139,8 +138,7 @@ LakeState find_stage(const LakeBalance& lake, double guess, double closure, int 
     if (trial.stage == bottom && gain.rate < 0) return drain(lake);
     const double correction = gain.rate == 0 ? 0 : gain.rate / gain.fall;
     const double corrected = std::max(trial.stage + correction, bottom);
-    const bool closed =
-        std::fabs(correction) <= closure && lake.basin->area(lake.weighted(corrected)) == gain.area;
+    const bool closed = std::fabs(correction) <= closure && lake.wet_area(corrected) == gain.area;
     if (closed || iteration > limit) {
       LakeState state = fill(lake, closed ? corrected : trial.stage, gain.area);
       state.rise = gain.fall > 0 ? lake.THETA / gain.fall : 0;
@@ -152,7 +150,7 @@ LakeState find_stage(const LakeBalance& lake, double guess, double closure, int 
     const double next = search.next(trial);
     if (search.at_edge()) return search.fill_edge();
     if (next - bottom > FOR_EVER) {
-      LakeState state = fill(lake, guess, lake.basin->area(guess));
+      LakeState state = fill(lake, guess, lake.wet_area(guess));
       state.has_stage = false;
       return state;
     }

@@ -43,6 +43,16 @@ struct LakeBalance {
   double withdrawal = 0;
   std::function<StageFlow(double stage)> outflow;  ///< into streams; none if empty
   std::vector<SeepingFace> faces;
+  /// Columns that ground water keeps wet above the stage, too, for rain and evaporation.
+  std::vector<Basin::Column> springs;
+
+  /// The area under rain and evaporation.
+  double wet_area(double stage) const {
+    const double mean = weighted(stage);
+    double sum = basin->area(mean);
+    for (const Basin::Column& column : springs) sum += column.bed > mean ? column.area : 0;
+    return sum;
+  }
 
   /// The mean over the time step of the old stage and a new one, and the way back.
   double weighted(double stage) const { return THETA * stage + (1 - THETA) * old_stage; }
@@ -52,7 +62,7 @@ struct LakeBalance {
 /// A stage, and what the lake gives at it.
 struct LakeState {
   double stage = 0;
-  double area = 0;  ///< where rain falls and water evaporates; at the edge of a shelf a part of it
+  double area = 0;  ///< under rain and evaporation; at the edge of a shelf a part of it
   double specified_outflow = 0, withdrawal = 0, evaporation = 0;  ///< as far as there is water
   double outflow = 0;        ///< into streams, beyond the specified one
   double seepage_share = 1;  ///< of the losses to the ground that the lake can bear

@@ -17,7 +17,7 @@ bool is_under_pressure(const GRIDDATA& grid, const LAKDATA& lak, const Lake& lak
     const LakeFace& face = lak.faces[std::size_t(place)];
     if (face.type != lake_above || face.fills_column || face.bottom > lake.basin.bottom()) continue;
     const auto [k, r, c] = grid.cell_at(face.cell);
-    const double of_cell = double(grid.DELR(c)) * double(grid.DELC(r));
+    const double of_cell = area_of(grid, face);
     area += of_cell;
     heads +=
         of_cell * (grid.IBOUND(c, r, k) > 0 ? grid.HNEW(c, r, k) : double(grid.bottom(k)(c, r)));

@@ -33,6 +33,12 @@ struct LakeFace {
   }
 };
 
+/// Of the face's cell, seen from above.
+inline double area_of(const GRIDDATA& grid, const LakeFace& face) {
+  const Cell cell = grid.cell_at(face.cell);
+  return double(grid.DELR(cell.column)) * double(grid.DELC(cell.row));
+}
+
 /// Water seeps from the higher of stage and bottom towards the higher of head and bottom.
 inline BoundaryTerm seepage(const LakeFace& face, double stage, double head) {
   return bed_leakage(face.conductance(head), std::max(stage, face.bottom), face.bottom, head);

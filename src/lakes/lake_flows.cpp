@@ -1,5 +1,7 @@
 #include "lakes/lake_flows.hpp"
 
+#include <cmath>
+
 void gather_inflows(LAKDATA& lak) {
   const bool has_streams = current<GRIDDATA>().active(SFR);
   for (int n = 1; n <= lak.NLAKES; ++n) {
@@ -15,17 +17,26 @@ void gather_inflows(LAKDATA& lak) {
   }
 }
 
+void find_springs(const GRIDDATA& grid, Lake& lake) {
+  for (Shelf& shelf : lake.shelves) {
+    const bool has_water = grid.IBOUND.data()[shelf.cell - 1] != 0;
+    const double height = grid.HNEW.data()[shelf.cell - 1] - shelf.column.bed;
+    const bool is_spring = has_water && height >= 0;
+    // Evaporation may lower the very head that lets it act. A shelf that comes and goes needs a
+    // clearer sign each time.
+    const double sign = shelf.turns == 0 ? 0 : std::ldexp(1E-5, 2 * shelf.turns);
+    if (is_spring == shelf.is_spring || (has_water && std::fabs(height) < sign)) continue;
+    shelf.is_spring = is_spring;
+    ++shelf.turns;
+  }
+}
+
 LakeSurroundings::LakeSurroundings(const LAKDATA& lak, const SoilColumns& soil)
     : grid_(current<GRIDDATA>()),
       lak_(lak),
       sfr_(grid_.active(SFR) ? &current<SFRDATA>() : nullptr),
       soil_(soil),
       step_(lak.step) {}
-
-double LakeSurroundings::area(const LakeFace& face) const {
-  const Cell cell = grid_.cell_at(face.cell);
-  return double(grid_.DELR(cell.column)) * double(grid_.DELC(cell.row));
-}
 
 bool LakeSurroundings::has_soil(const LakeFace& face) const {
   if (soil_.IUZFAREA.empty() || face.type != lake_above) return false;
@@ -36,7 +47,7 @@ bool LakeSurroundings::has_soil(const LakeFace& face) const {
 void LakeSurroundings::set_infiltration(const LakeFace& face, double rate) const {
   if (!has_soil(face)) return;
   const Cell cell = grid_.cell_at(face.cell);
-  soil_.UZFINFIL(cell.column, cell.row) = float(rate / area(face));
+  soil_.UZFINFIL(cell.column, cell.row) = float(rate / area_of(grid_, face));
 }
 
 StageFlow LakeSurroundings::outflow(const Lake& lake, double stage) const {
@@ -57,7 +68,7 @@ LakeSurroundings::Ground LakeSurroundings::beyond(const LakeFace& face) const {
     const double head = grid_.HNEW.data()[face.cell - 1];
     if (head >= face.bottom || !has_soil(face)) return {face.cell, head, -1};
     const Cell cell = grid_.cell_at(face.cell);
-    return {face.cell, head, double(soil_.VKS(cell.column, cell.row)) * area(face)};
+    return {face.cell, head, double(soil_.VKS(cell.column, cell.row)) * area_of(grid_, face)};
   }
   if (face.type != lake_above) return {};
   // Without water beneath the lakebed, what seeps falls down to the first active cell.
@@ -135,6 +146,8 @@ LakeBalance LakeSurroundings::balance(const Lake& lake) const {
       balance.specified_outflow += std::max(sfr_->segment(segment).LKOUTSPEC, 0.0);
     balance.outflow = [this, &lake](double stage) { return outflow(lake, stage); };
   }
+  for (const Shelf& shelf : lake.shelves)
+    if (shelf.is_spring) balance.springs.push_back(shelf.column);
   balance.faces.reserve(lake.faces.size());
   for (const int place : lake.faces) {
     const LakeFace& face = lak_.faces[std::size_t(place)];

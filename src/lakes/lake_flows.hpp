@@ -10,6 +10,8 @@
 
 /// Takes up what reaches the lakes from streams and land.
 void gather_inflows(LAKDATA& lak);
+/// Finds the shelves that ground water stands over.
+void find_springs(const GRIDDATA& grid, Lake& lake);
 
 /// Seepage through a face with the lake's present stage.
 struct FaceFlow {
@@ -42,7 +44,6 @@ class LakeSurroundings {
   };
   Ground beyond(const LakeFace& face) const;
   bool has_soil(const LakeFace& face) const;
-  double area(const LakeFace& face) const;
   /// What a lake sends into the segments that no specified outflow feeds.
   StageFlow outflow(const Lake& lake, double stage) const;
 

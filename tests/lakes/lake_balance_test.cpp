@@ -36,6 +36,11 @@ TEST(LakeBalance, HoldsAtTheStageFoundFromAnywhere) {
   steady.inflow = 30;
   LakeBalance leaky = steady;  // 30 = 2 (stage - 4) + 1 (stage - max(head 1, bed 3))
   leaky.faces = {{2, 0, -4}, {1, 3, -3}};
+  LakeBalance spring = steady;  // 0.03 (400 + 600) = 10 (stage - 0)
+  spring.inflow = 0;
+  spring.precipitation = 0.03;
+  spring.faces = {{10, 0, 0}};
+  spring.springs = {{2, 300}, {5, 600}};
   LakeBalance spilling = steady;  // 30 = 10 (stage - 6)^2
   spilling.outflow = [](double stage) -> StageFlow {
     const double depth = std::max(stage - 6, 0.0);
@@ -51,6 +56,7 @@ TEST(LakeBalance, HoldsAtTheStageFoundFromAnywhere) {
     const LakeBalance& lake;
     double stage, area;
   } CASES[] = {{"leaky", leaky, 41 / 3.0, 1000},
+               {"spring", spring, 3, 1000},
                {"spilling", spilling, 6 + std::sqrt(3), 1000},
                {"filling", filling, 3.5, 400},
                {"edge", edge, 2, 300}};
@@ -75,6 +81,7 @@ TEST(LakeBalance, SharesOutWhatADryingLakeHas) {
   } CASES[] = {{50, 9, 1, 5, {36, 0, 0, 0}},
                {6, 50, 1, 5, {6, 30, 0, 0}},
                {6, 10, 1, 5, {6, 10, 20, 0}},
+               {6, 50, -0.1, 5, {6, 30, -10, 5}},
                {6, 10, 0.16, 8, {6, 10, 16, 4}}};
   for (const auto& c : CASES) {
     LakeBalance lake;

@@ -77,14 +77,14 @@ TEST(Lakes, FindTheirSteadyStageWhateverTheBed) {
 /// A lake of two cells of 10 by 10, a deep one with its bed at 10 and a shelf at 20, in an aquifer
 /// with a specified head below a third cell.
 Model shelving_lake(const std::vector<std::string>& periods, const std::string& first_records,
-                    const std::string& leakance, const std::string& rest) {
+                    const std::string& leakance, const std::string& rest, double head = 15) {
   ModelGrid grid;
   grid.layers = 3;
   grid.columns = 3;
   grid.delr = grid.delc = 10;
   grid.top = 30;
   grid.bottoms = {20, 10, 0};
-  grid.heads = "CONSTANT 15";
+  grid.heads = "CONSTANT " + number(head);
   grid.ibound = {"INTERNAL 1 (FREE) 0\n0 0 1", "INTERNAL 1 (FREE) 0\n0 1 1",
                  "INTERNAL 1 (FREE) 0\n1 1 -1"};
   grid.periods = periods;
@@ -139,6 +139,16 @@ TEST(Lakes, ChangeTheirVolumeByWhatEntersAndLeaves) {
     EXPECT_GT(highest, volume(21));
     EXPECT_NEAR(model.discrepancy(), 0, 0.01);
   }
+}
+
+// The lake evaporates 0.02 from 200: from the shelf above its stage, too, since heads near 25
+// stand over that bed. What evaporates seeps in.
+TEST(Lakes, EvaporateFromBedsThatGroundWaterKeepsWet) {
+  Model model = shelving_lake({"1 1 1 SS", "1 1 1 TR"}, "1 100 1E-6\n14 0 99\n", "0.002",
+                              "0 0.02 0 0\n-1 -1 0\n", 25);
+  model.run_well();
+  EXPECT_NEAR(model.budget("LAKE  SEEPAGE").out, 4, 1e-3);
+  EXPECT_LT(model.saved_heads()[1].values[0], 20);
 }
 
 }  // namespace
