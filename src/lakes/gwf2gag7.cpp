@@ -310,6 +310,7 @@ void SGWF2GAG7LAKOUT(int GRIDNUM) {
   const bool with_uzf = select<GRIDDATA>(GRIDNUM).active(UZF);
   const BASDATA& bas = select<BASDATA>(GRIDNUM);
   const LAKDATA& lak = select<LAKDATA>(GRIDNUM);
+  if (lak.faces.empty()) return;  // a period without lakes
   for (const Gage& gage : select<GAGEDATA>(GRIDNUM).gages)
     if (gage.lake > 0 && gage.place > 0)
       write_record(gage.file(), time_text(bas.TOTTIME),

@@ -24,6 +24,8 @@ void LakeWater::add(const LakeWater& rates, double time) {
 
 namespace {
 
+constexpr const char* LAKE_SEEPAGE = "   LAKE  SEEPAGE";
+
 /// Finds the last stages of the time step, and what passes through the lakes but for the ground.
 void close_stages(LAKDATA& lak, const LakeSurroundings& surroundings) {
   gather_inflows(lak);
@@ -48,8 +50,16 @@ void close_stages(LAKDATA& lak, const LakeSurroundings& surroundings) {
            "; ROW ", integer(r, 5), "; AND LAYER ", integer(k, 5), ".\n PROGRAM STOPPING ");
 }
 
+void list_seepage(const GRIDDATA& grid, int number, int cell, double rate, int KSTEP, int KPERIOD) {
+  const auto [k, r, c] = grid.cell_at(cell);
+  list_line(" ", LAKE_SEEPAGE, "   PERIOD", integer(KPERIOD, 3), "   STEP", integer(KSTEP, 3),
+            "   NODE", integer(number, 4), "   LAYER", integer(k, 3), "   ROW", integer(r, 4),
+            "   COL", integer(c, 4), "   RATE", general_unscaled(rate, 15, 7));
+}
+
 void book_seepage(const GRIDDATA& grid, LAKDATA& lak, const LakeSurroundings& surroundings,
-                  FlowReport& report) {
+                  int KSTEP, int KPERIOD, FlowReport& report) {
+  if (report.listed()) list_line("\n");
   for (std::size_t i = 0; i < lak.faces.size(); ++i) {
     const LakeFace& face = lak.faces[i];
     const int number = int(i) + 1;
@@ -58,12 +68,7 @@ void book_seepage(const GRIDDATA& grid, LAKDATA& lak, const LakeSurroundings& su
       stop_without_aquifer(grid, face, number);
     surroundings.set_infiltration(face, flow.soil);
     const int cell = flow.cell != 0 ? flow.cell : face.cell;
-    if (report.listed()) {
-      const auto [k, r, c] = grid.cell_at(cell);
-      report.list_flow("NODE ", integer(number, 6), "   LAYER ", integer(k, 3), "   ROW ",
-                       integer(r, 5), "   COL ", integer(c, 5), "   RATE ",
-                       general_unscaled(flow.rate, 15, 6));
-    }
+    if (report.listed()) list_seepage(grid, number, cell, flow.rate, KSTEP, KPERIOD);
     const float type = float(face.type);
     report.add_entry(cell, flow.rate, &type);
     report.add(cell, flow.rate);
@@ -85,6 +90,7 @@ void close_volumes(LAKDATA& lak) {
     lake.LKVOL = lak.step.steady ? lake.basin.volume(lake.LKSTGNEW)
                                  : std::max(lake.LKVOLSTEP + gain * lak.step.DELT, 0.0);
     if (!lak.step.steady) lake.LKSTGNEW = lake.basin.stage(lake.LKVOL);
+    if (lake.LKSTGNEW <= lake.basin.bottom()) lake.LKVOL = 0;
   }
 }
 
@@ -133,12 +139,12 @@ void show_stages(GRIDDATA& grid, const LAKDATA& lak, double HNOFLO) {
 void GWF2LAK7BUDG(int KSTEP, int KPERIOD, const SoilColumns& soil, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   LAKDATA& lak = select<LAKDATA>(GRIDNUM);
-  FlowReport report("   LAKE  SEEPAGE", lak.LKCBCUNIT, KSTEP, KPERIOD);
+  FlowReport report(LAKE_SEEPAGE, lak.LKCBCUNIT, KSTEP, KPERIOD);
   report.begin_list(int(lak.faces.size()), {"IFACE           "});
   if (!lak.faces.empty()) {
     const LakeSurroundings surroundings(lak, soil);
     close_stages(lak, surroundings);
-    book_seepage(grid, lak, surroundings, report);
+    book_seepage(grid, lak, surroundings, KSTEP, KPERIOD, report);
     report.save_array();
     close_volumes(lak);
     const std::vector<LakeSet> sets = connect_lakes(lak, KSTEP);

@@ -166,8 +166,12 @@ LakesForStreams lakes_for_streams(int GRIDNUM) {
   if (!exists<LAKDATA>(GRIDNUM)) return result;
   const LAKDATA& lak = select<LAKDATA>(GRIDNUM);
   result.THETA = double(lak.THETA);
+  constexpr double BELOW_ALL_OUTLETS = -1E30;
   for (const Lake& lake : lak.lakes)
-    result.lakes.push_back({lake.LKSTGOLD, lake.LKSTGNEW, lake.progress.supply});
+    if (lake.basin.empty())
+      result.lakes.push_back({BELOW_ALL_OUTLETS, BELOW_ALL_OUTLETS, 0});
+    else
+      result.lakes.push_back({lake.LKSTGOLD, lake.LKSTGNEW, lake.progress.supply});
   return result;
 }
 

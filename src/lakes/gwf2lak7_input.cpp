@@ -261,6 +261,17 @@ void read_configuration(int unit, GRIDDATA& grid, const FLOWDATA& flow, bool ste
   read_systems(unit, lak);
 }
 
+void remove_lakes(const GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
+  return_cells(grid, flow, lak);
+  std::fill(lak.LKARR.begin(), lak.LKARR.end(), 0);
+  lak.faces.clear();
+  for (Lake& lake : lak.lakes) {
+    lake.faces.clear();
+    lake.shelves.clear();
+    lake.basin = {};
+  }
+}
+
 /// Steady periods after the first one give limits of the stages, too.
 void read_rates(int unit, bool with_limits, LAKDATA& lak) {
   list_rates_heading(with_limits);
@@ -339,9 +350,7 @@ void GWF2LAK7RP(int KPERIOD, int GRIDNUM) {
   if (flags[0] < 0) {
     list_line("\n REUSING LAKE CONFIGURATION DATA FROM LAST STRESS PERIOD\n");
   } else if (flags[0] == 0) {
-    return_cells(grid, flow, lak);
-    lak.faces.clear();
-    std::fill(lak.LKARR.begin(), lak.LKARR.end(), 0);
+    remove_lakes(grid, flow, lak);
   } else {
     read_configuration(unit, grid, flow, steady, lak);
   }

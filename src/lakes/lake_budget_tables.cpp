@@ -42,9 +42,10 @@ void list_extreme_stages(const GRIDDATA& grid, const LAKDATA& lak, bool steady) 
     const Lake& lake = lak.lake(n);
     if (lake.basin.empty()) continue;
     if (steady) check_limits(n, lake);
-    if (steady || lake.LKVOL > 0) continue;
+    const auto is_dry = [&lake](double stage) { return stage - lake.basin.bottom() < 1E-7; };
+    if (steady || !is_dry(lake.LKSTGNEW)) continue;
     list_line(" ..........LAKE", integer(n, 3),
-              lake.LKVOLSTEP > 0 ? " HAS JUST GONE DRY.........." : " IS DRY..........");
+              !is_dry(lake.LKSTGOLD) ? " HAS JUST GONE DRY.........." : " IS DRY..........");
     if (is_under_pressure(grid, lak, lake))
       list_line("\n AQUIFER HEAD UNDERNEATH BOTTOM OF LAKE IS HIGHER THANLAKE BOTTOM ELEVATION");
   }

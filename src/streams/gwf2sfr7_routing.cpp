@@ -190,8 +190,8 @@ void take_from_lakes(SFRDATA& sfr, const LakesForStreams& lakes, bool is_budget)
   }
 }
 
-/// Before the lakes have ever been solved, their outflows follow from the stages that they begin
-/// with.
+/// Before the lakes have been solved in a stress period, their outflows follow from the stages that
+/// they begin with.
 void start_lake_outflows(SFRDATA& sfr, const LakesForStreams& lakes) {
   for (int n = 1; n <= sfr.NSS; ++n) {
     Segment& segment = sfr.segment(n);
@@ -256,7 +256,7 @@ void run_streams(bool is_budget, int KPERIOD, const LakesForStreams& lakes,
 void GWF2SFR7FORM(int KITERNO, int KSTEP, int KPERIOD, const LakesForStreams& lakes, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   SFRDATA& sfr = select<SFRDATA>(GRIDNUM);
-  if (KITERNO == 1 && KSTEP == 1 && KPERIOD == 1) start_lake_outflows(sfr, lakes);
+  if (KITERNO == 1 && KSTEP == 1) start_lake_outflows(sfr, lakes);
   sfr.late_flows.clear();
   for (const StreamLink& link : sfr.network.late_links)
     sfr.late_flows.push_back(flow_along(sfr, link));

@@ -73,6 +73,7 @@ class Gages : public Workbench {
   static void fill_lakes(LAKDATA& lak) {
     lak.NLAKES = 2;
     lak.lakes.resize(2);
+    lak.faces.resize(1);
     Lake& lake = lak.lakes[1];
     lake.LKSTGINI = 4;
     lake.LKSTGOLD = 5;

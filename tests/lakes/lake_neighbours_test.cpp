@@ -57,6 +57,32 @@ TEST(LakesAndStreams, PassTheirRiverDown) {
   }
 }
 
+// In the second period there is no lake, and so no outlet.
+TEST(LakesAndStreams, RunDryWithoutTheirLake) {
+  ModelGrid grid = row_of_lakes("5*1 -1");
+  grid.periods = {"1 1 1 SS", "1 1 1 SS"};
+  Model model(grid);
+  model.add_flow_and_solver();
+  model.name_file_line("DATA 60 reach.gage REPLACE");
+  model.package("SFR", "1 1 0 0 86400 1E-4 50 0\n2 1 1 1 1 100\n1 0 0\n" +
+                           segment(1, 0, -1, 0, 13) + "-1 0 0\n");
+  model.package("LAK",
+                "1 -1\n1 100 1E-6\n14 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n1 0 0 0 0 0\nCONSTANT 0\n"
+                "CONSTANT 0\nCONSTANT 0\n0\n0 0 50 0\n0 0 0\n");
+  model.package("GAGE", "1\n1 1 60 0\n");
+  model.run_well();
+  std::istringstream lines(model.read("reach.gage"));
+  std::string line;
+  std::getline(lines, line);
+  std::getline(lines, line);
+  std::vector<double> flows;
+  for (double time, stage, flow; lines >> time >> stage >> flow;) flows.push_back(flow);
+  EXPECT_THAT(flows, testing::ElementsAre(testing::DoubleNear(50, 1e-3), 0));
+  EXPECT_THAT(model.listing(),
+              HasSubstr("    LAKE  SEEPAGE   PERIOD  1   STEP  1   NODE   1   LAYER  2   "
+                        "ROW   1   COL   1   RATE"));
+}
+
 TEST(LakesAndStreams, StopAtAnOutletBelowTheLake) {
   Model model(row_of_lakes("5*1 -1"));
   model.add_flow_and_solver();
