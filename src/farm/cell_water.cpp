@@ -1,0 +1,77 @@
+#include "farm/cell_water.hpp"
+
+#include <algorithm>
+
+namespace {
+
+/// A line through the point of this head.
+Line tangent(double value, double slope, double head) { return {value - slope * head, slope}; }
+
+struct RootUptake {
+  Line ground_water, rest;
+};
+
+/// What the roots take from the water table, and what they still need. Their demand is spread
+/// evenly over their depth; where they lack air they take nothing and need nothing.
+RootUptake uptake_from(const RootZone& roots, double demand, double head) {
+  if (head >= roots.air || demand == 0) return {};
+  const double by_height = demand / (roots.surface - roots.bottom);
+  if (head > roots.wilting) return {{by_height * roots.air, -by_height}, 0.0};
+  const double most = by_height * (roots.air - roots.wilting);
+  if (head >= roots.bottom) return {most, {by_height * roots.wilting, -by_height}};
+  const double all = by_height * (roots.air - roots.bottom);
+  if (head <= roots.bottom - roots.fringe) return {0.0, all};
+  const Line risen(most * (1 - roots.bottom / roots.fringe), most / roots.fringe);
+  return {risen, all - risen};
+}
+
+/// Roots that drink under water take the full flux up to one pressure, and less and less up to
+/// another: the part that they take at a pressure, and its integral from the water table down.
+struct WetRoots {
+  double full, none;
+
+  double part(double pressure) const {
+    if (pressure <= 0 || pressure >= none) return 0;
+    return pressure <= full ? 1 : (none - pressure) / (none - full);
+  }
+  double integral(double pressure) const {
+    const double p = std::clamp(pressure, 0.0, none), left = none - p;
+    return p <= full ? p : 0.5 * (none + full) - 0.5 * left * left / (none - full);
+  }
+};
+
+Line uptake_under_water(const RootZone& roots, double demand, double head) {
+  if (roots.drowned_at <= 0 || demand == 0) return {};
+  const WetRoots wet{std::clamp(roots.full_up_to, 0.0, roots.drowned_at), roots.drowned_at};
+  const double by_height = demand / (roots.surface - roots.bottom);
+  const double highest = head - roots.bottom, lowest = head - roots.surface;
+  return tangent(by_height * (wet.integral(highest) - wet.integral(lowest)),
+                 by_height * (wet.part(highest) - wet.part(lowest)), head);
+}
+
+Line evaporation_from(const RootZone& roots, double most, double head) {
+  if (head >= roots.surface) return most;
+  if (head <= roots.surface - roots.fringe) return {};
+  return {most * (1 - roots.surface / roots.fringe), most / roots.fringe};
+}
+
+}  // namespace
+
+CellUse crop_use(const CellLand& land, double head) {
+  const RootUptake roots = uptake_from(land.roots, land.transpiration, head);
+  CellUse use;
+  use.uptake = roots.ground_water + uptake_under_water(land.roots, land.transpiration, head);
+  use.evaporation = evaporation_from(land.roots, land.evaporation - land.rain_evaporated, head);
+  use.rain_transpired = lower(land.rain_transpired, roots.rest, head);
+  if (land.is_irrigated && roots.rest.at(head) > land.rain_transpired)
+    use.irrigation = (1 + land.evaporated) * (roots.rest - land.rain_transpired);
+  return use;
+}
+
+CellLosses losses(const CellLand& land, const CellUse& use, const Line& delivered, double head) {
+  const Line used = lower(use.irrigation, delivered, head);
+  const Line lost = delivered - used;
+  const Line unused_rain = land.rain - land.rain_evaporated - use.rain_transpired;
+  return {used, (1 - land.irrigation_runoff) * lost + (1 - land.rain_runoff) * unused_rain,
+          land.irrigation_runoff * lost + land.rain_runoff * unused_rain};
+}
