@@ -209,6 +209,7 @@ void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   if (grid.active(IBS)) GWF2IBS7FORM(KPERIOD, GRIDNUM);
   if (grid.active(ETS)) GWF2ETS7FORM(GRIDNUM);
   if (grid.active(DRT)) GWF2DRT7FORM(GRIDNUM);
+  if (grid.active(ZOR)) ZOR2FORM(KITERNO, KPERIOD, KSTEP, GRIDNUM);
   if (grid.active(UZF)) GWF2UZF1FORM(KPERIOD, GRIDNUM);
   if (grid.active(SFR)) GWF2SFR7FORM(KITERNO, KSTEP, KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM);
   if (grid.active(LAK)) GWF2LAK7FORM(KITERNO, columns_for_lakes(GRIDNUM), GRIDNUM);
@@ -258,6 +259,7 @@ Imbalance largest_imbalance() {
   if (current<GRIDDATA>().active(LAK))
     compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
   if (current<GRIDDATA>().active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
+  if (current<GRIDDATA>().active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
   return largest;
 }
 
@@ -265,6 +267,8 @@ Imbalance largest_imbalance() {
 /// the last iteration a small rest is a warning, so that sound models don't fail.
 bool is_settled(bool last_iteration) {
   constexpr double AT_REST = 0.001, WRONG = 0.01;
+  const bool farms_wait = current<GRIDDATA>().active(ZOR) && current<ZORDATA>().IZORCONV < 1;
+  if (farms_wait && !last_iteration) return false;
   const Imbalance rest = largest_imbalance();
   if (rest.share <= AT_REST) return true;
   if (!last_iteration) return false;
@@ -309,6 +313,11 @@ class HeadsAtRest {
   std::vector<double> heads_{current<GRIDDATA>().HNEW.begin(), current<GRIDDATA>().HNEW.end()};
   double greatest_change_ = 0;
 };
+/// The farms may take their budget from the final heads.
+void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
+  if (current<GRIDDATA>().active(ZOR) && current<ZORDATA>().settings.IRECOMPQ)
+    ZOR2FORM(KITERNO, KPERIOD, KSTEP, GRIDNUM);
+}
 
 /// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
 /// and a solver there is nothing to solve, and the heads stay.
@@ -329,8 +338,9 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
         UHALT();
       case SolverResult::converged:
         if (rest ? !rest->reached() : interbeds && KITERNO == 1) break;
-        if (is_settled(KITERNO == MXITER)) return true;
-        break;
+        if (!is_settled(KITERNO == MXITER)) break;
+        formulate_farms_again(KITERNO, KSTEP, KPERIOD);
+        return true;
       case SolverResult::iterate:
         if (rest) return false;
         break;
@@ -374,6 +384,10 @@ void add_up_budget(int KSTEP, int KPERIOD) {
   if (grid.active(MNW1)) GWF2MNW17BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7BUDG(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(SWT)) GWF2SWT7BUDG(KSTEP, KPERIOD, GRIDNUM);
+  if (!grid.active(ZOR)) return;
+  if (current<ZORDATA>().settings.IMNWCLOSE) ZOR2MNWCLOSE(GRIDNUM);
+  ZOR2BUDG(KSTEP, KPERIOD, GRIDNUM);
+  ZOR2FNRCH(KSTEP, KPERIOD, GRIDNUM);
 }
 
 void write_transport_link(int KSTEP, int KPERIOD) {
@@ -508,10 +522,6 @@ bool GWF2MAIN(const std::string& argument) {
   finish_run(converged);
   GWF2CLOCK(start);
   if (!converged) explain_failure();
-  if (converged && current<GRIDDATA>().active(ZOR))
-    stop_run(
-        "THE FARM FILE WAS READ AND CHECKED, BUT FARMS CANNOT BE SIMULATED YET: THE RESULTS ARE "
-        "THOSE OF THE MODEL WITHOUT FARMS");
   flush_files();
   put_line(CONSOLE, " Listing file: ", file_name(listing()));
   release_all();

@@ -107,6 +107,16 @@ void check_crops(const ZORDATA& zor, bool irrigates) {
   }
 }
 
+std::vector<double> middles_of(View1<const float> widths) {
+  std::vector<double> middles{0};
+  double edge = 0;
+  for (const float width : widths) {
+    middles.push_back(edge + 0.5 * double(width));
+    edge += double(width);
+  }
+  return middles;
+}
+
 void form_crop_use(ZORDATA& zor, bool irrigates, const FluxMap& reference, const FluxMap& rain) {
   constexpr double ROOTS_OF_FALLOW_LAND = 0.001;
   struct Shares {

@@ -12,6 +12,9 @@ void plant_crops(ZORDATA& zor);
 /// Stops the run when a crop lacks roots, or its farm's efficiency where it is irrigated.
 void check_crops(const ZORDATA& zor, bool irrigates);
 
+/// Where the middles of columns or rows of these widths lie; entry 0 stands for none.
+std::vector<double> middles_of(View1<const float> widths);
+
 /// A flux for each cell of the grid, or one for all.
 struct FluxMap {
   const double* first;

@@ -6,6 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include "farm/cells.hpp"
+#include "farm/farm_files.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -123,8 +125,8 @@ class NearestReach {
  public:
   NearestReach(const ReachFinder& finder, const SFRDATA& sfr, int IRRFL) {
     const GRIDDATA& grid = current<GRIDDATA>();
-    x_ = middles(grid.DELR);
-    y_ = middles(grid.DELC);
+    x_ = middles_of(grid.DELR);
+    y_ = middles_of(grid.DELC);
     for (const PlacedReach& place : finder.by_place()) {
       const int segment = sfr.reach(place.reach).segment;
       if (IRRFL == -1 || (segment != 1 && sfr.segment(segment).input.SEGSRC == 0))
@@ -146,15 +148,6 @@ class NearestReach {
  private:
   using Found = std::pair<double, int>;  ///< squared distance, reach
 
-  static std::vector<double> middles(View1<const float> widths) {
-    std::vector<double> middles{0};
-    double edge = 0;
-    for (const float width : widths) {
-      middles.push_back(edge + 0.5 * double(width));
-      edge += double(width);
-    }
-    return middles;
-  }
   static double squared(const std::vector<double>& middles, int a, int b) {
     const double distance = middles[std::size_t(a)] - middles[std::size_t(b)];
     return distance * distance;
@@ -215,15 +208,7 @@ std::optional<int> report_unit(int KPERIOD, ZORDATA& zor) {
   const int IROUTPR = zor.settings.IROUTPR;
   const bool first_period_only = IROUTPR == 2 || IROUTPR == -2;
   if (IROUTPR == 0 || (first_period_only && KPERIOD > 1)) return std::nullopt;
-  if (IROUTPR < 0) return listing();
-  if (zor.routing_unit == 0) {
-    constexpr int ROUTING_UNIT = 1009;
-    zor.routing_unit = free_unit(ROUTING_UNIT);
-    const std::string why =
-        open_file(zor.routing_unit, "ROUT.OUT", {FileForm::text, FileStatus::replace});
-    if (!why.empty()) stop_run("CANNOT WRITE FILE \"ROUT.OUT\": ", why);
-  }
-  return zor.routing_unit;
+  return IROUTPR < 0 ? listing() : farm_output(zor, "ROUT.OUT");
 }
 
 }  // namespace
@@ -232,11 +217,14 @@ void find_farm_reaches(int KPERIOD, const SFRDATA& sfr, ZORDATA& zor) {
   const ReachFinder finder(sfr, zor);
   const NearestReach nearest(finder, sfr, zor.settings.IRRFL);
   const std::optional<int> unit = report_unit(KPERIOD, zor);
+  zor.head_gates.clear();
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
     find_deliveries(finder, sfr, zor.settings, f, zor.farm(f));
     find_drains(finder, nearest, sfr, zor, f, zor.farm(f));
+    if (zor.farm(f).head_gate > 0) zor.head_gates.push_back({zor.farm(f).head_gate, f});
     if (unit) report_farm_reaches(*unit, KPERIOD, f, sfr, zor);
   }
+  std::sort(zor.head_gates.begin(), zor.head_gates.end());
   if (unit)
     for (int i = 0; i < 3; ++i) put_line(*unit);
 }

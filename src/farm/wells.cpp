@@ -73,8 +73,10 @@ void read_wells(int unit, const FarmSettings& settings, FarmWell* first, int cou
   }
 }
 
-/// A nominal capacity of 1 stands for the one that was read. Decimals don't count.
-void take_nominal_capacities(const ZORDATA& zor, FarmWell& well) {
+/// Begins with the capacity that was read. A nominal one of 1 stands for it, too; decimals don't
+/// count.
+void take_capacities(const ZORDATA& zor, FarmWell& well) {
+  well.QMAX = well.capacity;
   for (const std::optional<std::size_t>& place : {zor.QMAXRESET, zor.NOCIRNOQ})
     if (place && is_one(well.auxiliary[*place])) well.auxiliary[*place] = well.capacity;
 }
@@ -94,7 +96,7 @@ void activate_wells(int unit, ZORDATA& zor) {
     FarmWell well = zor.defined_wells[std::size_t(row - 1)];
     well.capacity *= double(rows.value);
     if (settings.IPRNTFWL) print_well(int(zor.wells.size()) + 1, well, settings.FWAUXNAME.size());
-    take_nominal_capacities(zor, well);
+    take_capacities(zor, well);
     zor.wells.push_back(well);
   }
 }
@@ -115,7 +117,7 @@ void read_listed_wells(int unit, int count, ZORDATA& zor) {
   zor.wells.resize(std::size_t(zor.NFWELLRD));
   if (count <= 0) return;
   read_wells(unit, settings, zor.wells.data(), count, HEADING);
-  for (FarmWell& well : zor.wells) take_nominal_capacities(zor, well);
+  for (FarmWell& well : zor.wells) take_capacities(zor, well);
 }
 
 /// Gives the wells to their farms.

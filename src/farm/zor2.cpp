@@ -4,9 +4,11 @@
 
 #include "farm/cells.hpp"
 #include "farm/climate.hpp"
+#include "farm/deliveries.hpp"
 #include "farm/items.hpp"
 #include "farm/routing.hpp"
 #include "farm/settings.hpp"
+#include "farm/well_rates.hpp"
 #include "farm/wells.hpp"
 
 namespace {
@@ -82,16 +84,21 @@ void ZOR2RDSIM(int GRIDNUM) {
   ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   define_farm_wells(unit_of_farms(), zor);
   read_items(unit_of_farms(), read_once, 0, zor);
+  zor.cell_waters.resize(zor.cells.size());
+  zor.farm_waters.resize(zor.farms.size());
 }
 
 void ZOR2RP(int KPERIOD, int GRIDNUM) {
   ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const FarmSettings& settings = zor.settings;
   read_farm_wells(unit_of_farms(), zor);
+  if (current<GRIDDATA>().active(MNW1)) link_wells(current<GRIDDATA>(), current<MNWDATA>(), zor);
   read_items(unit_of_farms(), read_each_period, KPERIOD, zor);
+  reset_deliveries(zor);
   check_crops(zor, KPERIOD != settings.INONIRRSP);
   if (!settings.is_daily()) prepare_crops(KPERIOD, zor);
   zor.IZORCONV = 0;
+  zor.keeps_land = false;
   if (!current<GRIDDATA>().active(SFR)) return;
   const SFRDATA& sfr = current<SFRDATA>();
   find_farm_reaches(KPERIOD, sfr, zor);
@@ -105,6 +112,7 @@ void ZOR2AD(int KPERIOD, int GRIDNUM) {
   const bool resets_efficiency = settings.IEFFBEH % 2 == 1;
   if (!settings.is_daily() && !resets_efficiency) return;
   if (!zor.QMAXRESET) {
+    zor.keeps_land = false;
     zor.IZORCONV = std::min(zor.IZORCONV, 0);
     if (!settings.keeps_pool() || restore_diversions(current<SFRDATA>(), zor)) zor.IZORCONV = -1;
   }

@@ -1,8 +1,9 @@
-// The farm process. So far it reads, checks and echoes what the farm file tells; farms take no part
-// in the flow yet.
+// The farm process: what crops need beyond rain and ground water comes from deliveries, canals and
+// wells, and what they don't use returns to aquifer, soil and streams.
 #pragma once
 
 #include "farm/zordata.hpp"
+#include "utilities/imbalance.hpp"
 
 void ZOR2AR(int GRIDNUM);
 /// Reads what holds for the whole run.
@@ -11,3 +12,13 @@ void ZOR2RDSIM(int GRIDNUM);
 void ZOR2RP(int KPERIOD, int GRIDNUM);
 /// Takes the means of daily series for a time step.
 void ZOR2AD(int KPERIOD, int GRIDNUM);
+/// Works out demand and supply for the latest heads. Runs before the packages that it gives water
+/// to or takes it from, and counts IZORCONV up.
+void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM);
+/// How much the farms' canal water still changes from iteration to iteration.
+Imbalance ZOR2IMBALANCE(int GRIDNUM);
+/// Lowers the solver's limits when multi-node wells have missed what farms asked of them.
+void ZOR2MNWCLOSE(int GRIDNUM);
+void ZOR2BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
+/// Books the farms' recharge of the aquifer, less what crops and sun take from it.
+void ZOR2FNRCH(int KSTEP, int KPERIOD, int GRIDNUM);

@@ -6,11 +6,15 @@
 
 #include <array>
 #include <cstddef>
+#include <map>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <vector>
 
+#include "farm/cell_water.hpp"
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
 
 // --- Settings ---
@@ -83,6 +87,12 @@ struct FarmSettings {
     return IDEFFL == best_acreage_with_pool || IDEFFL == always_best_acreage_with_pool;
   }
   bool chooses_acreage() const { return IDEFFL > buy_from_outside; }
+  /// Whether land is given up when water is short.
+  bool changes_land() const { return IDEFFL == fallow_some_crops || chooses_acreage(); }
+  /// Whether the delivery stays when the need changes, and the efficiency follows.
+  bool keeps_delivery() const { return IEFFBEH >= 2; }
+  /// Whether the unsaturated zone, where there is one, takes what percolates.
+  bool feeds_soil() const { return ICROPCU >= 3; }
   /// Whether air and wilting limit what roots take from the water table.
   bool roots_are_limited() const { return ICROPCU == 1 || ICROPCU == 3; }
 };
@@ -145,7 +155,10 @@ struct FarmWell {
   double capacity = 0;
   std::array<double, 5> auxiliary{};
   bool in_multi_node_well = false;
-  double rate = 0;  ///< of the latest iteration, negative when the well pumps
+
+  double QMAX = 0;          ///< what is left of the capacity
+  int multi_node_well = 0;  ///< number of the one that it belongs to; 0 for none
+  double rate = 0;          ///< of the latest iteration, negative when the well pumps
 };
 
 /// Water that no stream carries.
@@ -175,6 +188,15 @@ struct WaterPrices {
   double not_routed = 0;
 };
 
+/// Where a farm takes water from a canal.
+struct HeadGate {
+  int reach, farm;
+
+  bool operator<(const HeadGate& other) const {
+    return std::tie(reach, farm) < std::tie(other.reach, other.farm);
+  }
+};
+
 struct Farm {
   int first_cell = 1, last_cell = 0;  ///< of ZORDATA::cells
   std::vector<int> wells;             ///< of ZORDATA::wells
@@ -192,6 +214,71 @@ struct Farm {
   double DRAINLEN = 0;  ///< length of them if they cross it; else 0
 
   double efficiency(int crop) const { return OFE[std::size_t(crop - 1)]; }
+};
+
+// --- What an iteration finds. Rates are volumes ---
+
+/// Where the water of a farm or a cell comes from.
+struct Sources {
+  double wells = 0, canal = 0, not_routed = 0;
+
+  double sum() const { return wells + canal + not_routed; }
+};
+
+struct CellWater {
+  RootLimits limits;
+  double cropped = 1;  ///< part of the land that still bears its crop: less when water is short
+  Sources shares;      ///< of its water, once the best acreage told; 0 before
+  double kept_delivery = 0;  ///< where the delivery stays when the need changes
+
+  int cell = 0;  ///< number of the highest active cell; 0 for none
+  CellUse use;
+  double need = 0;        ///< irrigation water that the crop can use
+  double delivered = 0;   ///< more than that where some gets lost
+  bool is_short = false;  ///< whether it gets less than it asked for
+  BoundaryTerm recharge;  ///< of the aquifer, less what crops and sun take from it
+
+  /// Gives up the crop on the rest of the land.
+  void keep(double part) {
+    for (double* const quantity : {&cropped, &need, &delivered}) *quantity *= part;
+    for (Line* const drawn : {&use.uptake, &use.rain_transpired, &use.irrigation})
+      *drawn = part * *drawn;
+  }
+};
+
+/// What a farm needs, and where it comes from.
+struct Supply {
+  double demand = 0;      ///< of all its cells
+  double non_routed = 0;  ///< negative for what its wells deliver to other farms
+  double routed = 0;      ///< from the canal; negative for what goes back there
+  double pumping = 0;     ///< needed from its wells, which may have less; negative for injection
+  double to_canal = 0, to_wells = 0;  ///< deliveries that nobody needs
+};
+
+/// The water balance of a farm's land.
+struct LandBudget {
+  double rain = 0;
+  double transpired_irrigation = 0, transpired_rain = 0, transpired_ground_water = 0;
+  double evaporated_irrigation = 0, evaporated_rain = 0, evaporated_ground_water = 0;
+  double runoff = 0, percolation = 0;
+  double soil_runoff = 0;  ///< what the unsaturated zone turned away of it, and gave back
+};
+
+struct FarmWater {
+  Supply supply;
+  std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage
+  double diverted = 0;                 ///< canal water that the streams' last pass counted with
+  double QMAXF = 0;                    ///< what its wells can pump now
+  int active_wells = 0;
+  double efficiency = 0, last_efficiency = 0;  ///< of this and the last iteration
+  std::vector<Delivery> deliveries;            ///< by rank; wells of other farms fill some
+  LandBudget land;
+  std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
+
+  // Water rights
+  bool is_settled = false;  ///< whether its canal carries what its right allows
+  double right = 0;         ///< what that gives the farm
+  double QSTRMIN = 0;       ///< river water that must pass its canal for older rights
 };
 
 struct ZORDATA {
@@ -215,7 +302,14 @@ struct ZORDATA {
   double ALLOTHT = 0;            ///< height of stream water that a farm may take in the period
   std::vector<double> SEGQFARM;  ///< inflow of each segment as the farms left it
 
-  int routing_unit = 0;  ///< of "ROUT.OUT", once it is open
+  std::map<std::string, int> output_units;  ///< of the files that the farms have begun
+
+  std::vector<CellWater> cell_waters;  ///< of each of the cells
+  std::vector<FarmWater> farm_waters;
+  std::vector<HeadGate> head_gates;  ///< by reach
+  bool lacks_well_fields = false;  ///< whether other farms' wells have yet to deliver in this step
+  bool waits_for_streams = false;  ///< whether water rights have changed a diversion in this call
+  bool keeps_land = false;         ///< whether the flag restarted for them, not for a new step
 
   /// Raised by each farm formulate. The outer iterations may end from 1 on, so that a step which
   /// starts at -1 first lets the streams carry the water that the farms then find.
@@ -226,6 +320,11 @@ struct ZORDATA {
   const Crop& crop(int number) const { return crops[std::size_t(number - 1)]; }
   Farm& farm(int number) { return farms[std::size_t(number - 1)]; }
   const Farm& farm(int number) const { return farms[std::size_t(number - 1)]; }
+  FarmWater& water(int farm) { return farm_waters[std::size_t(farm - 1)]; }
+  const FarmWater& water(int farm) const { return farm_waters[std::size_t(farm - 1)]; }
+  View1<CellWater> waters_of(const Farm& farm) {
+    return {cell_waters.data() + farm.first_cell - 1, {Range(farm.first_cell, farm.last_cell)}};
+  }
   View1<FarmCell> cells_of(const Farm& farm) {
     return {cells.data() + farm.first_cell - 1, {Range(farm.first_cell, farm.last_cell)}};
   }

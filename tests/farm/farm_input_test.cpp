@@ -3,6 +3,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "boundaries/gwf2mnw17.hpp"
 #include "farm_file.hpp"
 
 namespace {
@@ -177,9 +178,11 @@ TEST_F(FarmInput, ActivatesWellsOfParameters) {
 TEST_F(FarmInput, TiesWellsToMultiNodeWells) {
   GRIDDATA& grid = current<GRIDDATA>();
   grid.FILEUNITS[MNW1] = 30;
+  create<MNWDATA>(1);
   EXPECT_TRUE(read(text({{"1 2 3 7 1", "0 2 3 -7 1"}})).wells[0].in_multi_node_well);
   expect_stop(text({{"1 2 3 7 1", "0 2 3 7 1"}}), "MUST HAVE A NEGATIVE FARM-WELL ID",
               [] { read_file(); });
+  release<MNWDATA>(1);
   grid.FILEUNITS[MNW1] = 0;
   EXPECT_FALSE(read(text({{"1 2 3 7 1", "1 2 3 -7 1"}})).wells[0].in_multi_node_well);
 }

@@ -1,17 +1,269 @@
+// Whole models with farms. Every budget must close, and every number follows from a balance by
+// hand.
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+
 #include "support.hpp"
 
 namespace {
 
-// Farms can't be simulated yet, and no run may pass for one with farms.
-TEST(FarmRun, SaysThatFarmsAreMissing) {
-  Model model(ModelGrid{});
-  model.add_flow_and_solver();
+using testing::HasSubstr;
+
+/// A river and a canal of five cells each, 100 by 100 wide, high above the water table. The land
+/// along the canal uses 200 a cell, of which 160 transpire; rain gives 10, of which 8 serve the
+/// roots and 1 evaporates. So a cell needs 171 and asks for 228.
+struct Setting {
+  std::string land = "0 1 1 2 2";       ///< farms along the canal
+  std::string shortage = "0";           ///< IDEFFL with what follows
+  std::string streams = "0 0 0 0 0 0";  ///< from INONRDFL to PCLOSE
+  std::string wells = "0\n";
+  std::string once = {}, period = {};  ///< items that the settings ask for
+  double river = 1000, canal = 500;
+  std::string more_outputs = {};  ///< IOPTPR and IPRIORPR
+  std::string options = {};
+  std::string steps = "1 1 1 SS";
+};
+
+/// The farms' budgets by label, from the last lines of the file.
+using Budgets = std::vector<std::map<std::string, double>>;
+
+class FarmModel : public Model {
+ public:
+  explicit FarmModel(const Setting& s) : Model(grid(s)) {
+    add_flow_and_solver();
+    std::ostringstream sfr;
+    sfr << "10 2 0 0 86400 0.0001 0 0\n";
+    for (int segment = 1; segment <= 2; ++segment)
+      for (int c = 1; c <= 5; ++c)
+        sfr << "1 " << segment << " " << c << " " << segment << " " << c << " 100\n";
+    sfr << "2 0 0\n1 1 0 0 " << s.river << " 0 0 0 0.03\n0 1 99.5 4\n0 1 99 4\n2 1 0 1 0 "
+        << s.canal << " 0 0 0 0.03\n0 1 99.4 4\n0 1 99 4\n";
+    package("SFR", sfr.str());
+    package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 0 " + s.shortage + " 2  " + s.streams + "  0 0 0 2 0 " +
+                       s.more_outputs + " " + s.options +
+                       "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
+                       "\n1 0.75\n2 0.75\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 0.8 0.1 0.1\n"
+                       "1 0.4 0.3\n" +
+                       s.once + s.wells + "1 0.02 0\nCONSTANT 0.001\n" + s.period);
+  }
+
+  Budgets budgets() const {
+    std::istringstream file(read("FB_DETAILS.OUT"));
+    std::string line, word;
+    std::getline(file, line);
+    std::istringstream heading(line.substr(line.find("FID") + 3));
+    std::vector<std::string> labels;
+    while (heading >> word) labels.push_back(word);
+    Budgets budgets(2);
+    for (int farm = 0; std::getline(file, line); farm = 1 - farm) {
+      std::istringstream values(line.substr(50));
+      for (const std::string& label : labels) values >> budgets[std::size_t(farm)][label];
+    }
+    return budgets;
+  }
+
+ private:
+  static ModelGrid grid(const Setting& s) {
+    ModelGrid grid;
+    grid.rows = 2;
+    grid.columns = 5;
+    grid.delr = grid.delc = 100;
+    grid.top = 100;
+    grid.bottoms = {-100};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1 1 1\n1 1 1 1 1"};
+    grid.periods = {s.steps};
+    return grid;
+  }
+};
+
+TEST(Farms, TakeWhatTheyNeedFromEverySource) {
+  const char* const WELLS = "2\n1 2 2 7 1 100\n1 2 4 8 2 50\n";
+  const char* const BENEFITS = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
+  const struct {
+    const char* name;
+    Setting setting;
+    double canal[2], wells[2], bought[2], transpired[2];
+  } CASES[] = {{"a canal for one",
+                {"0 1 1 2 2", "0", "0 0 1 0 1 0", WELLS},
+                {456, 44},
+                {0, 50},
+                {0, 362},
+                {304, 304}},
+               {"deficit irrigation",
+                {"0 1 1 2 2", "-1", "0 0 1 0 1 0", WELLS},
+                {456, 44},
+                {0, 50},
+                {0, 0},
+                {304, 94 / 1.125}},
+               {"crops that never lie fallow",
+                {"0 1 1 2 2", "-2", "0 0 1 0 1 0", WELLS, "1 0\n"},
+                {456, 44},
+                {0, 50},
+                {0, 0},
+                {304, 94 / 1.125}},
+               {"crops that lie fallow",
+                {"0 1 1 2 2", "-2", "0 0 1 0 1 0", WELLS, "1 1\n"},
+                {456, 0},
+                {0, 0},
+                {0, 0},
+                {304, 0}},
+               {"the best acreage",
+                {"0 1 1 2 2", "1 1 1", "0 0 1 0 1 0", WELLS, BENEFITS, "", 1000, 500, "0"},
+                {456, 44},
+                {0, 50},
+                {0, 0},
+                {304, 94 * 0.75 / 1.125}},
+               {"an allotment of 0.015",
+                {"0 1 1 2 2", "0", "0 0 1 0 1 1", WELLS, "", "0.015\n"},
+                {300, 200},
+                {100, 50},
+                {56, 206},
+                {304, 304}},
+               {"the older right below",
+                {"0 2 2 1 1", "-1", "0 0 1 0 1 3 0.01", "0\n", "", "", 600, 0, "0"},
+                {456, 144},
+                {0, 0},
+                {0, 0},
+                {304, 128}},
+               {"a call below the need",
+                {"0 1 1 2 2", "-1", "0 0 1 0 1 2 0.01", "0\n", "", "1 200\n2 900\n", 600, 0, "0"},
+                {200, 400},
+                {0, 0},
+                {0, 0},
+                {200 / 1.125, 304}}};
+  for (const auto& c : CASES) {
+    FarmModel model(c.setting);
+    model.run_well();
+    const Budgets farms = model.budgets();
+    for (std::size_t f = 0; f < 2; ++f) {
+      const auto& budget = farms[f];
+      const std::string name = c.name + std::string(", farm ") + std::to_string(f + 1);
+      EXPECT_NEAR(budget.at("Q-rd-in"), c.canal[f], 0.02) << name;
+      EXPECT_NEAR(budget.at("Q-wells-in"), c.wells[f], 0.02) << name;
+      EXPECT_NEAR(budget.at("Q-ext-in"), c.bought[f], 0.02) << name;
+      EXPECT_NEAR(budget.at("Q-ti-out"), c.transpired[f], 0.02) << name;
+      EXPECT_NEAR(budget.at("Q-in-out"), 0, 1E-3) << name;
+    }
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01) << c.name;
+    EXPECT_NEAR(model.budget("FARM WELLS").out, c.wells[0] + c.wells[1], 0.02) << c.name;
+  }
+}
+
+// Farm 2 pumps its own 456 and what the delivery doesn't give farm 1.
+TEST(Farms, WellsOfOneFarmSupplyAnother) {
+  Setting setting;
+  setting.shortage = "-1";
+  setting.streams = "1 2 0 0 0 1 0";
+  setting.wells = "1\n1 2 4 8 2 2000\n";
+  setting.period = "1 100 1 0 0 2 -2\n2 0 1 0 0 2 0\n";
+  setting.options = "WELLFIELD";
+  FarmModel model(setting);
+  model.run_well();
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 456, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-nrd-out"), 356, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-wells-in"), 812, 0.01);
+  EXPECT_NEAR(farms[0].at("Q-in-out"), 0, 1E-3);
+  EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
+}
+
+// Streams run once before the farms find their water.
+TEST(Farms, NeedAnIterationAfterTheStreams) {
+  Setting setting;
+  setting.streams = "0 0 1 0 1 0";
+  FarmModel model(setting);
+  model.run_well();
+  const std::string listing = model.listing();
+  EXPECT_THAT(listing,
+              HasSubstr(" TIMESTEP FLAG ... =           0           1           1           1"));
+  EXPECT_THAT(listing,
+              HasSubstr(" TIMESTEP FLAG ... =           1           1           1           2"));
+}
+
+// --- The water table ---
+
+/// What a field of 100 by 100 gives the aquifer at a head. It uses 50 a day, of which 40 transpire,
+/// over roots of 1.5; rain gives 10, of which 8 serve them and 1 evaporates. Ground water rises by
+/// 0.5. Irrigation is 0.75 efficient, and losses percolate.
+double recharge_at(double depth) {
+  const double roots = depth <= 0     ? 0
+                       : depth <= 1.5 ? 40 * depth / 1.5
+                       : depth <= 2   ? 40 * (2 - depth) / 0.5
+                                      : 0;
+  const double rest = depth <= 1.5 ? 0 : 40 - roots, rain = std::min(rest, 8.0);
+  const double irrigation = (rest - rain) * 1.125;
+  const double sun = 9 * std::clamp(1 - depth / 0.5, 0.0, 1.0);
+  return irrigation / 0.75 - irrigation + 10 - 1 - rain - roots - sun;
+}
+
+/// A field beside a given head, told in units of length and time: how far the water table lies
+/// below its surface.
+double depth_beside(double neighbour, double length, double time, const char* units) {
+  const auto in_units = [&](double metres) {
+    std::ostringstream text;
+    text.precision(12);
+    text << metres * length;
+    return text.str();
+  };
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.delr = grid.delc = 100 * length;
+  grid.top = 0;
+  grid.bottoms = {-100 * length};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
+  grid.heads = "CONSTANT " + in_units(-neighbour);
+  Model model(grid);
+  model.write("model.dis", "1 1 2 1 " + std::string(units) + "\n0\nCONSTANT " + in_units(100) +
+                               "\nCONSTANT " + in_units(100) + "\nCONSTANT 0\nCONSTANT " +
+                               in_units(-100) + "\n1 1 1 SS\n");
+  model.package("LPF",
+                "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " + in_units(1 / time) + "\nCONSTANT 1\n");
+  model.package("PCG", "200 50 1\n1E-7 1E-7 1 1 0 0 1\n");
   model.package("ZOR",
-                "0 1 1 1  1 2 2 1 1 1  0 0 0  2  0 0 0 0 0 0  0 0 0 0\nCONSTANT 0\nCONSTANT 1\n"
-                "1 1\nCONSTANT 1\n1 1\nCONSTANT 1\n1 1\n1 1 1 1\n1 0 0\n0\n1 1 0\nCONSTANT 1\n");
-  EXPECT_EQ(model.run(), 1);
-  EXPECT_THAT(model.listing(),
-              testing::HasSubstr("THE RESULTS ARE THOSE OF THE MODEL WITHOUT FARMS"));
+                "1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\nCONSTANT 0\n"
+                "INTERNAL 1 (FREE) -1\n0 1\n1 0.75\nCONSTANT 1\n1 " +
+                    in_units(0.5) + "\nCONSTANT 1\n1 " + in_units(1.5) + "\n1 0.8 0.1 0.1\n0\n1 " +
+                    in_units(0.005 / time) + " 0\nCONSTANT " + in_units(0.001 / time) + "\n");
+  model.run_well();
+  return -model.heads()[1] / length;
+}
+
+// Between the cells 100 pass for each unit of head. The balance has one root, found by bisection.
+TEST(Farms, WaterTableBalancesWhatCropsTakeAndLose) {
+  for (const double neighbour : {-0.2, 0.1, 0.7, 1.4, 1.9, 5.0}) {
+    double high = -1, low = 10;  // depths
+    while (low - high > 1E-9) {
+      const double depth = (low + high) / 2;
+      (100 * (depth - neighbour) + recharge_at(depth) > 0 ? low : high) = depth;
+    }
+    EXPECT_NEAR(depth_beside(neighbour, 1, 1, "4 2"), low, 1E-5) << neighbour;
+    EXPECT_NEAR(depth_beside(neighbour, 1 / 0.3048, 86400, "1 1"), low, 1E-5) << neighbour;
+  }
+}
+
+// --- Wells ---
+
+// The multi-node well stands at its limit of 98: what it gives, it gives to the farm.
+TEST(Farms, LiveOnWhatTheirWellsCanGive) {
+  for (const char* const shortage : {"0", "-1"}) {
+    Setting setting;
+    setting.shortage = shortage;
+    setting.streams = "0 0 0 0 1 0";
+    setting.wells = "2\n1 2 2 7 1 100\n0 2 4 -8 2 900\n";
+    FarmModel model(setting);
+    model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 4 0 -1 0.1 0 -2\n");
+    model.run_well();
+    const Budgets farms = model.budgets();
+    const double given = model.budget("MNW").out;
+    EXPECT_GT(given, 1);
+    EXPECT_LT(given, 456);
+    EXPECT_NEAR(farms[0].at("Q-wells-in"), 100, 0.01);
+    EXPECT_NEAR(farms[1].at("Q-wells-in"), given, 0.01) << shortage;
+    EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 0.001 * given) << shortage;
+    EXPECT_NEAR(model.budget("FARM WELLS").out, 100, 0.01);
+  }
 }
 
 }  // namespace

@@ -1,0 +1,163 @@
+#include "farm/acreage.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "farm/cells.hpp"
+#include "farm/linopt.hpp"
+#include "farm/well_rates.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+/// Distances between the middles of cells.
+class Distances {
+ public:
+  explicit Distances(const GRIDDATA& grid) : x_(middles_of(grid.DELR)), y_(middles_of(grid.DELC)) {}
+  double between(int column, int row, const Cell& cell) const {
+    return std::hypot(x_[std::size_t(column)] - x_[std::size_t(cell.column)],
+                      y_[std::size_t(row)] - y_[std::size_t(cell.row)]);
+  }
+
+ private:
+  std::vector<double> x_, y_;
+};
+
+/// The active wells of a farm, and what lifting their water takes.
+struct WellField {
+  std::vector<const FarmWell*> wells;
+  double capacity = 0;
+  double lift = 0, surface = 0;  ///< up to land surface, and its elevation: means by capacity
+
+  WellField(const GRIDDATA& grid, const MNWDATA* mnw, const ZORDATA& zor, const Farm& farm) {
+    for (const int w : farm.wells) {
+      const FarmWell& well = zor.wells[std::size_t(w - 1)];
+      const int cell = pumped_cell(grid, mnw, well);
+      if (cell == 0 || well.QMAX <= 0) continue;
+      const bool has_level = well.multi_node_well > 0;
+      const double level = has_level ? mnw->wells[std::size_t(well.multi_node_well - 1)].level
+                                     : grid.HNEW.flat()(cell);
+      const double top = zor.GSURF(well.cell.column, well.cell.row);
+      wells.push_back(&well);
+      capacity += well.QMAX;
+      lift += well.QMAX * (top - level);
+      surface += well.QMAX * top;
+    }
+    if (capacity == 0) return;
+    lift /= capacity;
+    surface /= capacity;
+  }
+
+  double distance_to(const FarmCell& cell, const Distances& distances) const {
+    double sum = 0;
+    for (const FarmWell* const well : wells)
+      sum += well->QMAX * distances.between(cell.column, cell.row, well->cell);
+    return capacity == 0 ? 0 : sum / capacity;
+  }
+};
+
+struct CanalPlace {
+  double distance = 0, stage = 0;
+};
+
+CanalPlace nearest_canal(const GRIDDATA& grid, const SFRDATA* sfr, const Farm& farm,
+                         const FarmCell& cell, const Distances& distances) {
+  CanalPlace nearest;
+  if (sfr == nullptr) return nearest;
+  for (const int r : farm.canals) {
+    const Reach& reach = sfr->reach(r);
+    const double distance = distances.between(cell.column, cell.row, grid.cell_at(reach.cell));
+    if (r == farm.canals.front() || distance < nearest.distance)
+      nearest = {distance, reach.mean.stage};
+  }
+  return nearest;
+}
+
+}  // namespace
+
+std::vector<FarmField> list_fields(const GRIDDATA& grid, const SFRDATA* sfr, const MNWDATA* mnw,
+                                   const ZORDATA& zor, int number) {
+  const Farm& farm = zor.farm(number);
+  const WaterPrices& prices = farm.prices;
+  const WellField wells(grid, mnw, zor, farm);
+  const Distances distances(grid);
+  std::vector<FarmField> fields;
+  for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
+    const FarmCell& cell = zor.cells[std::size_t(i - 1)];
+    const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
+    if (cell.crop < 1 || water.cropped <= 0) continue;
+    const Crop& crop = zor.crop(cell.crop);
+    const double gross =
+        (crop.yield_by_use * cell.use / cell.area + crop.yield_without_use) * crop.price;
+    const double top = zor.GSURF(cell.column, cell.row);
+    const CanalPlace canal = nearest_canal(grid, sfr, farm, cell, distances);
+    const double well_price = prices.well + prices.well_by_lift * wells.lift +
+                              prices.cell_by_lift * std::max(top - wells.surface, 0.0) +
+                              prices.well_by_distance * wells.distance_to(cell, distances);
+    const double canal_price = prices.canal +
+                               prices.canal_by_lift * std::max(top - canal.stage, 0.0) +
+                               prices.canal_by_distance * canal.distance;
+    FarmField field;
+    field.cell = i;
+    field.area = cell.area * water.cropped;
+    field.need = water.delivered / field.area;
+    field.gain = {gross - well_price * field.need, gross - canal_price * field.need,
+                  gross - prices.not_routed * field.need};
+    fields.push_back(field);
+  }
+  std::stable_sort(fields.begin(), fields.end(), [&](const FarmField& a, const FarmField& b) {
+    return zor.cells[std::size_t(a.cell - 1)].crop < zor.cells[std::size_t(b.cell - 1)].crop;
+  });
+  return fields;
+}
+
+// The areas irrigated from each source are the variables: those from wells come first, then those
+// from the canal.
+Sources find_best_acreage(std::vector<FarmField>& fields, const Sources& most,
+                          const std::string& farm) {
+  const int count = int(fields.size());
+  LinearProgram program;
+  program.gains.resize(3 * fields.size());
+  int source = 0;
+  for (double Sources::*const of : {&Sources::wells, &Sources::canal, &Sources::not_routed}) {
+    LinearConstraint water{most.*of, {}};
+    for (int i = 0; i < count; ++i) {
+      const FarmField& field = fields[std::size_t(i)];
+      const int variable = source * count + i + 1;
+      program.gains[std::size_t(variable - 1)] = field.gain.*of;
+      if (field.need != 0) water.terms.push_back({variable, field.need});
+    }
+    program.at_most.push_back(std::move(water));
+    ++source;
+  }
+  for (int i = 1; i <= count; ++i)
+    program.at_most.push_back(
+        {fields[std::size_t(i - 1)].area, {{i, 1}, {count + i, 1}, {2 * count + i, 1}}});
+  const LinearSolution best = LINOPT(program);
+  if (best.result != Optimum::found)
+    stop_run("THE BEST ACREAGE OF ", farm, " CANNOT BE FOUND: CHECK ITS BENEFITS AND PRICES");
+
+  Sources used;
+  source = 0;
+  for (double Sources::*const of : {&Sources::wells, &Sources::canal, &Sources::not_routed}) {
+    for (int i = 0; i < count; ++i) {
+      FarmField& field = fields[std::size_t(i)];
+      field.irrigated.*of = best.amounts[std::size_t(source * count + i)];
+      used.*of += field.need * (field.irrigated.*of);
+    }
+    used.*of = std::clamp(used.*of, 0.0, most.*of);
+    ++source;
+  }
+  return used;
+}
+
+void keep_best_acreage(const std::vector<FarmField>& fields, ZORDATA& zor) {
+  for (const FarmField& field : fields) {
+    CellWater& water = zor.cell_waters[std::size_t(field.cell - 1)];
+    const double area = field.irrigated.sum();
+    water.keep(std::min(area / field.area, 1.0));
+    if (area > 0)
+      water.shares = {field.irrigated.wells / area, field.irrigated.canal / area,
+                      field.irrigated.not_routed / area};
+  }
+}

@@ -1,0 +1,93 @@
+#include "farm/canals.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Calls for every farm with a head gate at a reach of this segment.
+template <class Act>
+void for_each_gate(const SFRDATA& sfr, const ZORDATA& zor, int segment, Act act) {
+  const Segment& canal = sfr.segment(segment);
+  const int last = canal.first_reach + canal.reaches - 1;
+  auto next = std::lower_bound(zor.head_gates.begin(), zor.head_gates.end(),
+                               HeadGate{canal.first_reach, 0});
+  for (; next != zor.head_gates.end() && next->reach <= last; ++next) act(next->reach, next->farm);
+}
+
+/// What flowed into a farm's head gate in the streams' last pass, without what others take there.
+double inflow_left(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
+  const int gate = zor.farm(farm).head_gate;
+  double flow = sfr.reach(gate).mean.inflow;
+  for_each_gate(sfr, zor, sfr.reach(gate).segment, [&](int reach, int other) {
+    if (reach == gate && other != farm) flow -= zor.water(other).supply.routed;
+  });
+  return flow;
+}
+
+}  // namespace
+
+void note_diverted_water(ZORDATA& zor) {
+  for (FarmWater& water : zor.farm_waters) water.diverted = water.supply.routed;
+}
+
+double water_at_head_gate(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
+  const int gate = zor.farm(farm).head_gate;
+  double flow = inflow_left(sfr, zor, farm);
+  for_each_gate(sfr, zor, sfr.reach(gate).segment, [&](int reach, int other) {
+    const FarmWater& water = zor.water(other);
+    if (reach < gate) flow -= water.supply.routed - water.diverted;
+  });
+  return std::max(flow, 0.0);
+}
+
+double allotment(const ZORDATA& zor, const Farm& farm, double period) {
+  double area = 0;
+  for (const FarmCell& cell : zor.cells_of(farm))
+    if (cell.crop > 0) area += cell.area;
+  return zor.ALLOTHT * area / period;
+}
+
+void pass_to_streams(SFRDATA& sfr, const ZORDATA& zor) {
+  for (const Farm& farm : zor.farms) {
+    for (const Drain& drain : farm.drains)
+      sfr.reach(drain.reach).runoff = sfr.reach(drain.reach).runoff_share;
+    if (farm.head_gate > 0)
+      sfr.reach(farm.head_gate).runoff = sfr.reach(farm.head_gate).runoff_share;
+  }
+  for (std::size_t f = 0; f < zor.farms.size(); ++f) {
+    const Farm& farm = zor.farms[f];
+    for (const Drain& drain : farm.drains)
+      sfr.reach(drain.reach).runoff += drain.share * zor.farm_waters[f].land.runoff;
+    if (farm.head_gate > 0) sfr.reach(farm.head_gate).runoff -= zor.farm_waters[f].supply.routed;
+  }
+}
+
+double delivered_by_canal(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
+  const int gate = zor.farm(farm).head_gate;
+  const double asked = zor.water(farm).supply.routed;
+  if (gate == 0 || asked <= 0) return asked;
+  const Reach& reach = sfr.reach(gate);
+  const double missing = reach.mean.runoff - reach.runoff;
+  if (missing <= 0) return asked;
+  double taken = 0;  // by all farms at the reach
+  for_each_gate(sfr, zor, reach.segment, [&](int at, int other) {
+    if (at == gate) taken += std::max(zor.water(other).supply.routed, 0.0);
+  });
+  return std::max(asked * (1 - missing / taken), 0.0);
+}
+
+Imbalance change_of_canal_water(const SFRDATA& sfr, const ZORDATA& zor) {
+  Imbalance largest;
+  for (int f = 1; f <= zor.settings.NFARM; ++f) {
+    if (zor.farm(f).head_gate == 0) continue;
+    const FarmWater& water = zor.water(f);
+    const double routed = water.supply.routed;
+    const double change = std::max(std::fabs(routed - water.diverted),
+                                   std::max(routed, 0.0) - std::max(inflow_left(sfr, zor, f), 0.0));
+    const double all = std::max({water.supply.demand, routed, water.diverted});
+    if (change > largest.share * all)
+      largest = {change / all, "THE CANAL WATER OF FARM " + std::to_string(f)};
+  }
+  return largest;
+}

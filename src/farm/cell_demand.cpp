@@ -1,0 +1,197 @@
+#include "farm/cell_demand.hpp"
+
+#include <algorithm>
+
+#include "farm/cell_water.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+RootLimits root_limits_of(const ZORDATA& zor, const FarmCell& cell, double flux,
+                          const SoilUnits& units) {
+  const Crop& crop = zor.crop(cell.crop);
+  const auto suction = [](double pressure) { return std::max(-pressure, 0.0); };
+  return find_root_limits({(suction(crop.P1) + suction(crop.P2)) / 2,
+                           (suction(crop.P3) + suction(crop.P4)) / 2, suction(crop.P4)},
+                          zor.soils[std::size_t(cell.soil)].coefficients, flux, cell.root_depth,
+                          units, {0, cell.row, cell.column});
+}
+
+/// The depths at which roots lack air or wilt change with what crops drink, at most once a step.
+/// Neighbours with the same crop and soil often have them in common.
+void update_root_limits(const GRIDDATA& grid, ZORDATA& zor) {
+  if (!zor.settings.roots_are_limited()) return;
+  struct Known {
+    double flux = -1, root_depth = 0;
+    RootLimits limits;
+  };
+  const SoilUnits units(grid);
+  std::vector<Known> latest(zor.crops.size() * zor.soils.size());
+  for (std::size_t i = 0; i < zor.cells.size(); ++i) {
+    const FarmCell& cell = zor.cells[i];
+    if (cell.crop < 1) continue;
+    const double flux = cell.transpiration / cell.area;
+    Known& known = latest[std::size_t(cell.crop - 1) * zor.soils.size() + std::size_t(cell.soil)];
+    if (known.flux != flux || known.root_depth != cell.root_depth)
+      known = {flux, cell.root_depth, root_limits_of(zor, cell, flux, units)};
+    zor.cell_waters[i].limits = known.limits;
+  }
+}
+
+RootZone root_zone_of(const ZORDATA& zor, const FarmCell& cell, const CellWater& water) {
+  const double surface = zor.GSURF(cell.column, cell.row);
+  const double fringe = zor.soils[std::size_t(cell.soil)].capillary_fringe;
+  const double bottom = surface - cell.root_depth;
+  if (!zor.settings.roots_are_limited() || cell.crop < 1)
+    return {surface, surface, bottom, bottom, fringe, 0, 0};
+  const Crop& crop = zor.crop(cell.crop);
+  const double without_air = (std::max(-crop.P1, 0.0) + std::max(-crop.P2, 0.0)) / 2;
+  const double air = std::min({water.limits.air, without_air, cell.root_depth});
+  return {surface, surface - air, surface - std::min(water.limits.wilting, cell.root_depth),
+          bottom,  fringe,        crop.P1,
+          crop.P2};
+}
+
+CellLand land_of(const ZORDATA& zor, const FarmCell& cell, const CellWater& water,
+                 const GRIDDATA& grid) {
+  static const Crop NO_CROP;
+  const Crop& crop = cell.crop > 0 ? zor.crop(cell.crop) : NO_CROP;
+  CellLand land;
+  land.roots = root_zone_of(zor, cell, water);
+  land.transpiration = cell.transpiration * water.cropped;
+  land.evaporation = cell.evaporation;
+  land.rain = cell.rain;
+  land.rain_transpired = cell.rain_transpired * water.cropped;
+  land.rain_evaporated = cell.rain_evaporated;
+  land.evaporated = crop.transpired > 0 ? crop.irrigation_evaporated / crop.transpired : 0;
+  land.is_irrigated = crop.is_irrigated();
+  // What can't enter the aquifer runs off.
+  const bool is_closed = water.cell == 0 || grid.IBOUND.flat()(water.cell) < 0;
+  const bool by_slope = zor.settings.IIESWFL == 0;
+  land.rain_runoff = is_closed ? 1 : by_slope ? cell.slope : crop.rain_runoff;
+  land.irrigation_runoff = is_closed ? 1 : by_slope ? cell.slope : crop.irrigation_runoff;
+  return land;
+}
+
+/// The number of the highest cell of a column that is not closed; 0 for none.
+int highest_cell(const GRIDDATA& grid, int column, int row) {
+  for (int layer = 1; layer <= grid.NLAYS; ++layer)
+    if (grid.IBOUND(column, row, layer) != 0) return grid.cell_number({layer, row, column});
+  return 0;
+}
+
+double head_of(const View3<const double>& heads, int cell) {
+  return cell == 0 ? NO_WATER_TABLE : heads.flat()(cell);
+}
+
+/// What a cell asks for. Where the delivery is kept, the need only changes how much is lost.
+Line request(const FarmSettings& settings, const CellWater& water, double efficiency,
+             const Line& need, double head) {
+  if (!settings.keeps_delivery()) return (efficiency > 0 ? 1 / efficiency : 0) * need;
+  const Line kept(water.kept_delivery * water.cropped);
+  return need.at(head) < kept.at_zero ? kept : need;
+}
+
+/// A field that has no crop or lies fallow has no efficiency.
+double efficiency_of(const Farm& farm, const FarmCell& cell) {
+  return cell.crop > 0 ? farm.efficiency(cell.crop) : 1;
+}
+
+/// Calls with the number of every farm, and each of its cells and what is found for it.
+template <class Act>
+void for_each_cell(ZORDATA& zor, Act act) {
+  for (int f = 1; f <= zor.settings.NFARM; ++f)
+    for (int i = zor.farm(f).first_cell; i <= zor.farm(f).last_cell; ++i)
+      act(f, zor.cells[std::size_t(i - 1)], zor.cell_waters[std::size_t(i - 1)]);
+}
+
+void check_fallow_land(const ZORDATA& zor) {
+  if (zor.settings.IIESWFL == 0) return;
+  for (const FarmCell& cell : zor.cells) {
+    if (cell.crop >= 0) continue;
+    list_line("FALLOW CELL IN ROW ", integer(cell.row, 6), " AND CELL ", integer(cell.column, 6),
+              " REQUIRES FRACTION OF INEFFICIENT LOSSES TO SURFACEWATER RUNOFF "
+              "CALCULATED AS RISE-OVER-RUN");
+    list_line("SPECIFY IIESWL=0");
+    halt_after_telling("fallow land of farms needs runoff by slope");
+  }
+}
+
+/// Leaves what percolates to the unsaturated zone, as much as the soil can take; the rest runs off.
+/// Returns whether the cell has such a zone.
+bool feed_soil(UZFDATA* uzf, const FarmCell& cell, double percolation) {
+  if (uzf == nullptr || uzf->IUZFAREA(cell.column, cell.row) <= 0) return false;
+  const double rate = percolation / cell.area, most = double(uzf->VKS(cell.column, cell.row));
+  uzf->UZFINFIL(cell.column, cell.row) = float(std::min(rate, most));
+  uzf->UZFEXCESS(cell.column, cell.row) = float(std::max(rate - most, 0.0) * cell.area);
+  return true;
+}
+
+}  // namespace
+
+void start_afresh(const GRIDDATA& grid, ZORDATA& zor) {
+  check_fallow_land(zor);
+  update_root_limits(grid, zor);
+  for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
+    water.cropped = 1;
+    water.shares = {};
+    if (!zor.settings.keeps_delivery() || cell.crop < 1) return;
+    water.cell = highest_cell(grid, cell.column, cell.row);
+    const double head = head_of(grid.HPREV, water.cell);
+    const double need = crop_use(land_of(zor, cell, water, grid), head).irrigation.at(head);
+    water.kept_delivery = need == 0 ? 0 : need / efficiency_of(zor.farm(f), cell);
+  });
+}
+
+void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
+  for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
+    water.cell = highest_cell(grid, cell.column, cell.row);
+    water.need = water.delivered = 0;
+    water.is_short = false;
+    if (cell.crop == 0) return;
+    const double head = head_of(grid.HNEW, water.cell);
+    water.use = crop_use(land_of(zor, cell, water, grid), head);
+    if (cell.crop < 1) return;
+    const Line& need = water.use.irrigation;
+    water.need = need.at(head);
+    water.delivered =
+        request(zor.settings, water, efficiency_of(zor.farm(f), cell), need, head).at(head);
+  });
+}
+
+void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
+  for (FarmWater& water : zor.farm_waters) water.land = {};
+  for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
+    water.recharge = {};
+    if (cell.crop == 0) return;
+    const double head = head_of(grid.HNEW, water.cell);
+    const CellLand land = land_of(zor, cell, water, grid);
+    const CellUse& use = water.use;
+    const Line delivered =
+        water.is_short
+            ? Line(water.delivered)
+            : request(zor.settings, water, efficiency_of(zor.farm(f), cell), use.irrigation, head);
+    const CellLosses lost = losses(land, use, delivered, head);
+    const bool has_soil = feed_soil(uzf, cell, lost.percolation.at(head));
+    const Line recharge = (has_soil ? Line() : lost.percolation) - use.uptake - use.evaporation;
+    water.recharge = {-recharge.by_head, recharge.at_zero};
+
+    LandBudget& sum = zor.water(f).land;
+    const double used = lost.irrigation_used.at(head) / (1 + land.evaporated);
+    sum.rain += land.rain;
+    sum.transpired_irrigation += used;
+    sum.transpired_rain += use.rain_transpired.at(head);
+    sum.transpired_ground_water += use.uptake.at(head);
+    sum.evaporated_irrigation += used * land.evaporated;
+    sum.evaporated_rain += land.rain_evaporated;
+    sum.evaporated_ground_water += use.evaporation.at(head);
+    sum.runoff += lost.runoff.at(head);
+    sum.percolation += lost.percolation.at(head);
+
+    if (water.cell == 0 || grid.IBOUND.flat()(water.cell) < 0) return;
+    // A term that would turn the sign of the cell's own coefficient enters as a fixed rate.
+    if (grid.CELLDIAG.flat()(water.cell) - water.recharge.conductance > 0)
+      water.recharge = {0, water.recharge.flow(head)};
+    add_term(grid, water.cell, water.recharge);
+  });
+}

@@ -1,0 +1,14 @@
+// The cells of the farms in an outer iteration: what they ask for at the latest heads, and what
+// they do to the aquifer and the soil once they got it.
+#pragma once
+
+#include "farm/zordata.hpp"
+#include "unsaturated/gwf2uzf1.hpp"
+
+/// Starts again with all land in use, and with the deliveries that the step's first heads call for.
+void start_afresh(const GRIDDATA& grid, ZORDATA& zor);
+/// Finds what every cell needs and asks for.
+void find_needs(const GRIDDATA& grid, ZORDATA& zor);
+/// What percolates feeds the aquifer, or the soil above it; the roots and the sun take from the
+/// aquifer. `uzf` is null where the soil gets nothing.
+void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor);

@@ -1,0 +1,59 @@
+#include "farm/deliveries.hpp"
+
+#include <algorithm>
+
+namespace {
+
+/// What a farm still needs when the deliveries of the lower ranks are used up.
+double unmet_demand(ZORDATA& zor, int farm, std::size_t rank) {
+  double unmet = 0;
+  for (const CellWater& water : zor.waters_of(zor.farm(farm))) unmet += water.delivered;
+  for (std::size_t r = 0; r < rank; ++r) unmet -= zor.water(farm).deliveries[r].rate;
+  return std::max(unmet, 0.0);
+}
+
+}  // namespace
+
+void take_deliveries(const std::vector<Delivery>& deliveries, double demand, Supply& supply) {
+  supply.non_routed = supply.to_canal = supply.to_wells = 0;
+  for (const Delivery& delivery : deliveries) {
+    const double needed = std::max(demand - supply.non_routed, 0.0);
+    const bool comes_whole = delivery.use > 0;
+    const double surplus = std::max(delivery.rate - needed, 0.0);
+    supply.non_routed += comes_whole ? delivery.rate : delivery.rate - surplus;
+    if (delivery.use == 1) supply.to_canal += surplus;
+    if (delivery.use == 2) supply.to_wells += surplus;
+  }
+}
+
+void reset_deliveries(ZORDATA& zor) {
+  for (std::size_t f = 0; f < zor.farms.size(); ++f)
+    zor.farm_waters[f].deliveries = zor.farms[f].deliveries;
+}
+
+void share_well_fields(ZORDATA& zor) {
+  const auto ranks = std::size_t(zor.settings.INONRDFL == 1 ? zor.settings.MAXNRDTYP : 0);
+  for (std::size_t rank = 0; rank < ranks; ++rank) {
+    // A rank has one well field: the last one that is named.
+    struct Customer {
+      int farm;
+      double unmet;
+    };
+    std::vector<Customer> customers;
+    double demand = 0;
+    int well_field = 0;
+    for (int f = 1; f <= zor.settings.NFARM; ++f) {
+      const int source = -zor.farm(f).deliveries[rank].use;
+      if (source <= 0) continue;
+      well_field = source;
+      customers.push_back({f, unmet_demand(zor, f, rank)});
+      demand += customers.back().unmet;
+    }
+    if (well_field == 0) continue;
+    const double delivered = std::min(demand, zor.water(well_field).QMAXF);
+    zor.water(well_field).deliveries[rank] = {-delivered, 0};
+    for (const Customer& customer : customers)
+      zor.water(customer.farm).deliveries[rank] = {
+          demand > 0 ? delivered * customer.unmet / demand : 0, 0};
+  }
+}

@@ -1,0 +1,244 @@
+// The formulate stage of the farms: for the latest heads, what crops need, where the water comes
+// from, and what that does to the aquifer, the soil, the streams and the wells.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "farm/acreage.hpp"
+#include "farm/canals.hpp"
+#include "farm/cell_demand.hpp"
+#include "farm/deliveries.hpp"
+#include "farm/demand_report.hpp"
+#include "farm/shortage.hpp"
+#include "farm/water_rights.hpp"
+#include "farm/well_rates.hpp"
+#include "farm/zor2.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+constexpr double NOTHING = 1E-10;  // water that nobody misses
+
+/// What the steps of a formulate call work on. Packages that a model lacks are null.
+struct FarmCall {
+  GRIDDATA& grid;
+  ZORDATA& zor;
+  SFRDATA* sfr;
+  MNWDATA* mnw;
+  int ITERNUM, PERNUM, STEPNUM;
+
+  bool has_canals() const { return sfr != nullptr && zor.settings.takes_from_streams(); }
+};
+
+// --- Farms ---
+
+/// What a farm may take from each source, and needs in all.
+struct Request {
+  double demand = 0;
+  double canal = 0, not_routed = 0;
+};
+
+/// Land of the best acreage asks each source for its share; other land takes what it can get.
+Request request_of(const ZORDATA& zor, const Farm& farm) {
+  Sources shared;
+  Request request;
+  for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
+    const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
+    request.demand += water.delivered;
+    shared.canal += water.delivered * water.shares.canal;
+    shared.not_routed += water.delivered * water.shares.not_routed;
+    shared.wells += water.delivered * water.shares.wells;
+  }
+  const bool is_chosen = shared.sum() > 0;
+  request.canal = is_chosen ? shared.canal : request.demand;
+  request.not_routed = is_chosen ? shared.not_routed : request.demand;
+  return request;
+}
+
+double efficiency_now(const ZORDATA& zor, const Farm& farm) {
+  double used = 0, delivered = 0;
+  for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
+    const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
+    used += std::min(water.need, water.delivered);
+    delivered += water.delivered;
+  }
+  constexpr double NO_DEMAND = -999;
+  return delivered < NOTHING ? NO_DEMAND : used / delivered;
+}
+
+/// Deliveries come first, then the canal; the wells pump the rest.
+Supply supply_farm(const ZORDATA& zor, int f, const Request& request, double canal_water) {
+  Supply supply;
+  supply.demand = request.demand;
+  take_deliveries(zor.water(f).deliveries, request.not_routed, supply);
+  const double missing = supply.demand - (supply.non_routed - supply.to_canal - supply.to_wells);
+  double taken = 0;
+  if (zor.farm(f).head_gate > 0) {
+    taken = std::min({request.canal, missing, canal_water + supply.to_canal});
+    supply.routed = taken - supply.to_canal;
+  }
+  supply.pumping = missing - taken - supply.to_wells;
+  return supply;
+}
+
+/// What the farm's canal can give, by its right or by what is left there.
+double canal_water(const FarmCall& call, int f, const Request& request) {
+  ZORDATA& zor = call.zor;
+  if (zor.farm(f).head_gate == 0) return 0;
+  if (zor.settings.has_rights()) {
+    const double unlimited = std::numeric_limits<double>::infinity();
+    const double wanted = supply_farm(zor, f, request, unlimited).routed;
+    return appropriate(*call.sfr, zor, f, wanted, call.PERNUM, call.STEPNUM);
+  }
+  const double there = water_at_head_gate(*call.sfr, zor, f);
+  if (zor.settings.IALLOT != equal_height) return there;
+  return std::min(there, allotment(zor, zor.farm(f), double(call.grid.PERLEN(call.PERNUM))));
+}
+
+// --- Measures against a shortage ---
+
+/// Spreads what there is, after giving up the crops that may lie fallow if the farm does that.
+/// Returns what the farm asks for now.
+Request share_shortage(const FarmCall& call, int f, const Supply& supply) {
+  ZORDATA& zor = call.zor;
+  const Farm& farm = zor.farm(f);
+  const double available = supply.non_routed + supply.routed + zor.water(f).QMAXF;
+  const bool leaves_fallow = zor.settings.IDEFFL == fallow_some_crops;
+  if (leaves_fallow) leave_fallow(zor, farm);
+  const double demand = request_of(zor, farm).demand;
+  irrigate_with(available, zor, farm);
+  if (leaves_fallow)
+    list_correction(
+        zor, demand < available ? Correction::enough_after_fallow : Correction::short_after_fallow);
+  return request_of(zor, farm);
+}
+
+/// Canal water that farms leave because it doesn't pay. Their canals ask for less.
+class WaterPool {
+ public:
+  explicit WaterPool(const FarmCall& call) : call_(call) {}
+
+  /// Farms that follow each other on a segment are taken together.
+  void add(int f, const Sources& most, const Sources& used) {
+    const int gate = call_.zor.farm(f).head_gate;
+    if (gate == 0) return;
+    const int segment = call_.sfr->reach(gate).segment;
+    if (segment != segment_) close();
+    segment_ = segment;
+    left_ += most.canal - used.canal;
+    list_line(" divper : ", general(double(call_.sfr->segment(segment).input.inflow), 15, 7));
+    list_line(" ", general(left_, 15, 7), general(most.canal, 15, 7), general(used.canal, 15, 7),
+              "  1");
+  }
+  void close() {
+    if (segment_ == 0) return;
+    Segment& segment = call_.sfr->segment(segment_);
+    const bool is_diversion = segment.input.SEGSRC > 0;
+    if (is_diversion && segment.inflow <= double(segment.input.inflow)) {
+      segment.inflow = std::max(segment.inflow - left_, 0.0);
+      call_.zor.SEGQFARM[std::size_t(segment_ - 1)] = segment.inflow;
+    }
+    list_line("diversion from segment# ", integer(segment_, 4), ":", fixed(segment.inflow, 20, 7));
+    segment_ = 0;
+    left_ = 0;
+  }
+
+ private:
+  const FarmCall& call_;
+  int segment_ = 0;
+  double left_ = 0;
+};
+
+/// Keeps the land that is worth its water.
+Request choose_acreage(const FarmCall& call, int f, const Supply& supply, WaterPool& pool) {
+  ZORDATA& zor = call.zor;
+  const auto at_least_0 = [](double water) { return water < NOTHING ? 0 : water; };
+  const Sources most{zor.water(f).QMAXF, at_least_0(supply.routed), at_least_0(supply.non_routed)};
+  std::vector<FarmField> fields =
+      list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
+  const std::string name = "FARM " + std::to_string(f) + " IN STRESS PERIOD " +
+                           std::to_string(call.PERNUM) + ", TIME STEP " +
+                           std::to_string(call.STEPNUM);
+  const Sources used = find_best_acreage(fields, most, name);
+  report_acreage(zor, {call.PERNUM, call.STEPNUM, f}, fields, most, used);
+  keep_best_acreage(fields, zor);
+  if (zor.settings.keeps_pool()) pool.add(f, most, used);
+  list_correction(
+      zor, most.sum() - used.sum() > NOTHING ? Correction::more_than_pays : Correction::all_used);
+  return request_of(zor, zor.farm(f));
+}
+
+bool needs_measures(const FarmSettings& settings, const Supply& supply, double capacity) {
+  if (settings.IDEFFL == buy_from_outside) return false;
+  const bool always = settings.IDEFFL >= always_best_acreage;
+  return supply.pumping - capacity > NOTHING || (always && supply.demand > 0);
+}
+
+void supply_farms(const FarmCall& call) {
+  ZORDATA& zor = call.zor;
+  const FarmSettings& settings = zor.settings;
+  WaterPool pool(call);
+  for (int f = 1; f <= settings.NFARM; ++f) {
+    FarmWater& water = zor.water(f);
+    const Supply before = water.supply;
+    const Request request = request_of(zor, zor.farm(f));
+    const double there = canal_water(call, f, request);
+    water.supply = supply_farm(zor, f, request, there);
+    water.last_efficiency = water.efficiency;
+    water.efficiency = efficiency_now(zor, zor.farm(f));
+    list_supply(zor, f, water.supply);
+    if (zor.waits_for_streams || !needs_measures(settings, water.supply, water.QMAXF)) continue;
+
+    const Supply full = water.supply;
+    if (!water.first_supply && !zor.lacks_well_fields) water.first_supply = full;
+    const Request reduced = settings.chooses_acreage() ? choose_acreage(call, f, full, pool)
+                                                       : share_shortage(call, f, full);
+    water.supply = supply_farm(zor, f, reduced, there);
+    water.efficiency = efficiency_now(zor, zor.farm(f));
+    list_supply(zor, f, water.supply);
+    if (!settings.has_rights() || !settings.changes_land()) continue;
+    list_change_of_rights(zor, f, before);
+    release_water(zor, full.routed - water.supply.routed);
+  }
+  pool.close();
+}
+
+}  // namespace
+
+void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
+  ZORDATA& zor = select<ZORDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  UZFDATA* const uzf =
+      grid.active(UZF) && zor.settings.feeds_soil() ? &select<UZFDATA>(GRIDNUM) : nullptr;
+  const FarmCall call{grid,
+                      zor,
+                      grid.active(SFR) ? &select<SFRDATA>(GRIDNUM) : nullptr,
+                      grid.active(MNW1) ? &select<MNWDATA>(GRIDNUM) : nullptr,
+                      ITERNUM,
+                      PERNUM,
+                      STEPNUM};
+  ++zor.IZORCONV;
+  list_line(" TIMESTEP FLAG ... =", integer(zor.IZORCONV, 12), integer(PERNUM, 12),
+            integer(STEPNUM, 12), integer(ITERNUM, 12));
+  if (zor.IZORCONV <= 0) {
+    if (call.has_canals() && zor.settings.has_rights()) reopen_rights(*call.sfr, zor);
+    if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
+    return;
+  }
+  if (zor.IZORCONV == 1 && (!zor.keeps_land || ITERNUM == 1)) start_afresh(grid, zor);
+  zor.keeps_land = zor.waits_for_streams = false;
+  limit_wells(grid, call.mnw, ITERNUM, zor);
+  find_needs(grid, zor);
+  close_idle_wells(grid, call.mnw, zor);
+  zor.lacks_well_fields = zor.settings.IWELLFLD && ITERNUM == 1;
+  if (zor.settings.IWELLFLD && ITERNUM > 1) share_well_fields(zor);
+  note_diverted_water(zor);
+  supply_farms(call);
+  couple_cells(grid, uzf, zor);
+  if (zor.settings.has_rights() && call.has_canals() && !zor.settings.changes_land())
+    move_to_older_rights(*call.sfr, zor);
+  if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
+  close_idle_wells(grid, call.mnw, zor);
+  pump(grid, call.mnw, zor);
+}
