@@ -1,14 +1,17 @@
 // What farms cost. Forming the crops' use against a bare pass over the same cells, with few and
-// many farms and crops; reading 8-byte reals against 4-byte ones; the search for streams, by reach.
+// many farms and crops; reading 8-byte reals against 4-byte ones; the search for streams, by reach;
+// an outer iteration and a budget with 100,000 cells, and the best acreage of a farm.
 
 #include <algorithm>
 #include <cstdio>
 #include <random>
 #include <string>
 
+#include "farm/acreage.hpp"
 #include "farm/cells.hpp"
 #include "farm/routing.hpp"
 #include "farm/tables.hpp"
+#include "farm/zor2.hpp"
 #include "timing.hpp"
 #include "utilities/files.hpp"
 #include "utilities/free_list.hpp"
@@ -144,6 +147,64 @@ void find_streams(int farms) {
               1e3 * shortest_run([&] { find_farm_reaches(1, sfr, zor); }));
 }
 
+// --- Demand and supply ---
+
+/// What an iteration and a time step cost, against a bare pass over the same cells.
+void run_farms(int farms) {
+  GRIDDATA& grid = current<GRIDDATA>();
+  ZORDATA& zor = create<ZORDATA>(1);
+  lay_out(farms, 20, zor);
+  for (Crop& crop : zor.crops) crop.use = 0.005;
+  for (double& rain : zor.PFLUX) rain = 0.001;
+  form_crop_use(zor, true, 0.0, zor.PFLUX);
+  zor.soils[0].capillary_fringe = 0.3;
+  zor.cell_waters.resize(zor.cells.size());
+  zor.farm_waters.resize(zor.farms.size());
+  zor.wells.resize(std::size_t(10 * farms));
+  for (Farm& farm : zor.farms) farm.OFE.assign(20, 0.75);
+  for (FarmCell& cell : zor.cells) cell.root_depth = 1;
+  for (int w = 1; w <= 10 * farms; ++w) {
+    FarmWell& well = zor.wells[std::size_t(w - 1)];
+    well.cell = {1, w % grid.NROWS + 1, w % grid.NCOLS + 1};
+    well.farm = (w - 1) / 10 + 1;
+    well.QMAX = 1;
+    zor.farm(well.farm).wells.push_back(w);
+  }
+  zor.settings.IDEFFL = irrigate_less;
+  zor.settings.ICROPCU = 2;
+  zor.settings.IFBUDPR = 2;
+  const std::string cells = std::to_string(zor.cells.size()) + " cells, " + std::to_string(farms);
+  compare(
+      "an iteration: " + cells + " farms", [] { ZOR2FORM(2, 1, 1, 1); }, "bare",
+      [&] { bare_pass(zor); });
+  compare(
+      "a budget: " + cells + " farms",
+      [] {
+        ZOR2BUDG(1, 1, 1);
+        ZOR2FNRCH(1, 1, 1);
+      },
+      "bare", [&] { bare_pass(zor); });
+  close_file(zor.output_units["FB_DETAILS.OUT"]);
+  release<ZORDATA>(1);
+}
+
+void choose_acreage(int count) {
+  std::mt19937 random(1);
+  const auto number = [&random](double most) { return most * double(random() % 10000U) / 10000; };
+  std::vector<FarmField> fields(static_cast<std::size_t>(count));
+  for (FarmField& field : fields) {
+    const double gross = number(10);
+    field.area = 100;
+    field.need = 0.5 + number(1);
+    field.gain = {gross - field.need, gross - number(2) * field.need, gross - 3 * field.need};
+  }
+  const double most = 10.0 * count;
+  std::printf("the best of %5d fields  %5.1f ms\n", count,
+              1e3 * shortest_run([&] {
+                find_best_acreage(fields, {most, 2 * most, most}, "FARM 1");
+              }));
+}
+
 }  // namespace
 
 int main() {
@@ -160,4 +221,17 @@ int main() {
   find_streams(200);
   find_streams(400);
   find_streams(1000);
+
+  open_file(7, "/dev/null", {});
+  set_listing(7);
+  create<BASDATA>(1);
+  grid.NROWS = SIZE / 10;
+  allocate_cells(grid);
+  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
+  std::fill(grid.HNEW.begin(), grid.HNEW.end(), -1.1);
+  run_farms(200);
+  run_farms(400);
+  choose_acreage(1000);
+  choose_acreage(4000);
+  std::remove("FB_DETAILS.OUT");
 }
