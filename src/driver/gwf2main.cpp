@@ -4,10 +4,7 @@
 
 #include "driver/gwf2main.hpp"
 
-#include <algorithm>
-#include <cmath>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "boundaries/areal.hpp"
@@ -25,6 +22,7 @@
 #include "boundaries/gwf2wel7.hpp"
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
+#include "driver/heads_at_rest.hpp"
 #include "driver/run_clock.hpp"
 #include "farm/zor2.hpp"
 #include "flow/flow_budget.hpp"
@@ -288,31 +286,6 @@ bool has_interbeds_to_settle(int KPERIOD) {
   return grid.SSFLAG(KPERIOD) == 0 && (grid.active(IBS) || grid.active(SUB) || grid.active(SWT));
 }
 
-/// A solver with a single call for each time step takes the step for linear, and so tells nothing
-/// of closure. With interbeds, which are not linear, it is called until the heads hardly change.
-class HeadsAtRest {
- public:
-  static constexpr int MOST_CALLS = 50;
-
-  /// Whether the last call changed them by far less than the greatest change of the time step.
-  bool reached() {
-    constexpr double AT_REST = 1e-3, ROUNDING = 1e-10;
-    const GRIDDATA& grid = current<GRIDDATA>();
-    double change = 0, highest = 0;
-    for (std::size_t i = 0; i < heads_.size(); ++i) {
-      const double head = grid.HNEW.data()[i], before = std::exchange(heads_[i], head);
-      if (grid.IBOUND.data()[i] <= 0) continue;
-      change = std::max(change, std::abs(head - before));
-      highest = std::max(highest, std::abs(head));
-    }
-    greatest_change_ = std::max(greatest_change_, change);
-    return change <= std::max(AT_REST * greatest_change_, ROUNDING * highest);
-  }
-
- private:
-  std::vector<double> heads_{current<GRIDDATA>().HNEW.begin(), current<GRIDDATA>().HNEW.end()};
-  double greatest_change_ = 0;
-};
 /// The farms may take their budget from the final heads.
 void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
   if (current<GRIDDATA>().active(ZOR) && current<ZORDATA>().settings.IRECOMPQ)
