@@ -7,6 +7,7 @@
 // those above the residual content, which never leaves the soil.
 #pragma once
 
+#include <limits>
 #include <vector>
 
 struct Soil {
@@ -53,8 +54,8 @@ struct Roots {
 /// Returns the water that they take from the soil in a period.
 double take_up(Profile& profile, const Soil& soil, const Roots& roots, double period);
 
-/// The water above a depth.
-double water_above(const Profile& profile, double depth);
+/// The water above a depth, or all of it.
+double water_above(const Profile& profile, double depth = std::numeric_limits<double>::infinity());
 
 /// A piece of soil with one content.
 struct SoilLayer {

@@ -128,8 +128,7 @@ void for_each_column(const Reach& reach, ReachSoil& soil, Action action) {
 
 double stored_in_soil(const ReachSoil& soil) {
   double volume = 0;
-  for (const SoilColumn& column : soil.columns)
-    volume += column.area * water_above(column.profile, ENDLESS);
+  for (const SoilColumn& column : soil.columns) volume += column.area * water_above(column.profile);
   return volume;
 }
 

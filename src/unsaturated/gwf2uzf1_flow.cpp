@@ -20,11 +20,14 @@ ColumnStep step_of(const GRIDDATA& grid, const UZFDATA& uzf, int KPERIOD) {
           {uzf.NTRAIL, flux_tolerance(grid.ITIMEUNIT, grid.ILENUNIT)}};
 }
 
-/// Whether there is a lake above the cell, with water in it.
-bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, const UzfColumn& column, int layer) {
-  if (layer == 1) return false;
-  const int lake = lak.LKARR.slice(layer - 1).flat()(column.number);
-  return lake > 0 && lak.lake(lake).LKSTGNEW > double(grid.bottom(layer - 1).flat()(column.number));
+/// The lowest layer of a lake above a layer, 0 if there is none with water in it.
+int find_lake(const GRIDDATA& grid, const LAKDATA& lak, int number, int layer) {
+  while (--layer > 0) {
+    const int lake = lak.LKARR.slice(layer).flat()(number);
+    if (lake == 0) continue;
+    return lak.lake(lake).LKSTGNEW > double(grid.bottom(layer).flat()(number)) ? layer : 0;
+  }
+  return 0;
 }
 
 ColumnTop top_of(const UZFDATA& uzf, const UzfColumn& column) {
@@ -47,7 +50,7 @@ ColumnTop top_of(const UZFDATA& uzf, const UzfColumn& column) {
 /// The lakebed is the surface, and what seeps through it all that soaks in.
 ColumnTop top_under_lake(const GRIDDATA& grid, const UZFDATA& uzf, int number, int layer) {
   ColumnTop top;
-  top.surface = double(grid.bottom(layer - 1).flat()(number));
+  top.surface = double(grid.bottom(layer).flat()(number));
   top.rate = double(uzf.LAKESEEP.flat()(number));
   return top;
 }
@@ -64,9 +67,11 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
       stand_still(column);
     } else {
       const int layer = uzf.UZFRCHLAY.flat()(column.number);
-      const bool under_lake = lak != nullptr && is_under_lake(grid, *lak, column, layer);
-      action(column, cell,
-             under_lake ? top_under_lake(grid, uzf, column.number, layer) : top_of(uzf, column));
+      const int lake = lak != nullptr ? find_lake(grid, *lak, column.number, layer) : 0;
+      ColumnTop top =
+          lake > 0 ? top_under_lake(grid, uzf, column.number, lake) : top_of(uzf, column);
+      top.cell_top = double(grid.top(layer).flat()(column.number));
+      action(column, cell, top);
     }
     uzf.UZFREJECT.flat()(column.number) = float(column.flows.rejected);
     uzf.UZFSEEPOUT.flat()(column.number) = float(column.flows.seepage);

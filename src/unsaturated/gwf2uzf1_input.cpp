@@ -342,8 +342,9 @@ void start_profiles(const GRIDDATA& grid, UZFDATA& uzf) {
   if (uzf.NUZTOP == highest_active) find_highest_cells(grid, uzf.UZFRCHLAY, false);
   for (UzfColumn& column : uzf.columns) {
     const int cell = receiving_cell(grid, uzf, column);
-    const double depth = cell == 0 ? 0 : column.land - grid.HNEW.flat()(cell);
-    cut(column.profile, std::max(depth, 0.0));
+    const int layer = uzf.UZFRCHLAY.flat()(column.number);
+    const auto cell_top = double(grid.top(layer).flat()(column.number));
+    cut(column.profile, cell == 0 ? 0 : soil_depth(column.land, cell_top, grid.HNEW.flat()(cell)));
   }
 }
 

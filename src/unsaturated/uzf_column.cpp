@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "boundaries/evapotranspiration.hpp"
 
 namespace {
 
 constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
-constexpr double ANY_DEPTH = std::numeric_limits<double>::infinity();
 
 /// A rate that answers the head.
 struct Line {
@@ -46,7 +44,7 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
   double entered = 0, taken = 0;
   const double part = step.length / step.parts;
   for (int i = 0; i < step.parts; ++i) {
-    entered += move_waves(moved.profile, column.soil, step.waves, top.rate, part) * part;
+    entered += move_waves(moved.profile, column.soil, step.waves, moved.rate, part) * part;
     if (moved.reach > 0)
       taken += take_up(moved.profile, column.soil,
                        {top.demand / top.root_depth, moved.reach, top.root_content}, part);
@@ -56,12 +54,12 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
 }
 
 /// Finds the profile at the end of the time step, and the water table in it.
-void move_through_step(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
+void move_through_step(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double rate,
                        double water_table) {
   auto& moved = column.moved;
   const double reach = std::min(top.root_depth, water_table);
-  if (moved.rate != top.rate || moved.reach != reach) {
-    moved.rate = top.rate;
+  if (moved.rate != rate || moved.reach != reach) {
+    moved.rate = rate;
     moved.reach = reach;
     move_profile(column, top, step);
     moved.layer = {};
@@ -82,22 +80,26 @@ void SoilWater::add(const SoilWater& other, double factor) {
   ground_water_uptake += factor * other.ground_water_uptake;
 }
 
+double soil_depth(double land, double cell_top, double head) {
+  return std::max(land - std::min(head, cell_top), 0.0);
+}
+
 double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head,
                 bool after_jump) {
-  const double water_table = top.surface - head;
+  const double water_table = soil_depth(column.land, top.cell_top, head);
   const Line accepted = accepted_infiltration(top, head, after_jump);
   const double rejected = std::min(top.rate - accepted.rate, top.rate);
   double infiltration = top.rate - rejected, uptake = 0;
   Line recharge = accepted;
   if (step.delayed && water_table > 0) {
-    move_through_step(column, top, step, water_table);
+    move_through_step(column, top, step, std::max(accepted.rate, 0.0), water_table);
     const auto& moved = column.moved;
     infiltration = moved.infiltration;
     uptake = moved.uptake;
     recharge = {moved.layer.water_below(water_table) / step.length,
-                moved.layer.content / step.length};
+                head < top.cell_top ? moved.layer.content / step.length : 0};
   } else if (step.delayed) {
-    recharge.rate += water_above(column.profile, ANY_DEPTH) / step.length;
+    recharge.rate += water_above(column.profile) / step.length;
   }
   const Line out = seepage(top, head), roots = ground_water_uptake(top, uptake, head);
   SoilWater& flows = column.flows;
@@ -160,7 +162,7 @@ void stand_still(UzfColumn& column) {
 }
 
 void finish(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head) {
-  const double water_table = top.surface - head;
+  const double water_table = soil_depth(column.land, top.cell_top, head);
   column.trials = {};
   column.moved.rate = -1;
   if (!step.delayed) {
@@ -169,14 +171,14 @@ void finish(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, dou
                   water_table);
     return;
   }
-  const double before = water_above(column.profile, ANY_DEPTH);
+  const double before = water_above(column.profile);
   if (water_table > 0) {
     column.profile.swap(column.moved.profile);
     cut(column.profile, water_table);
   } else {
     column.profile.clear();
   }
-  const double change = water_above(column.profile, ANY_DEPTH) - before;
+  const double change = water_above(column.profile) - before;
   const bool is_rounding = std::fabs(change) < 1E-13 * before;
   column.flows.storage_change = is_rounding ? 0 : column.area * change / step.length;
 }

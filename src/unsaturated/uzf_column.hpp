@@ -26,7 +26,7 @@ struct SoilWater {
 
 /// What a column meets. Rates are for a unit of area.
 struct ColumnTop {
-  double surface = 0;       ///< elevation; a table that stands higher turns infiltration away,
+  double surface = 0;       ///< elevation; a head above it turns infiltration away,
   double depression = 0;    ///< all of it from this far above
   double leakance = 0;      ///< between the aquifer and land surface; 0 lets no ground water out
   double rate = 0;          ///< infiltration that is offered
@@ -34,6 +34,8 @@ struct ColumnTop {
   double demand = 0;        ///< potential evapotranspiration
   double root_depth = 0;    ///< where it ends
   double root_content = 0;  ///< that roots leave in the soil, above the residual content
+  /// Elevation of the cell beneath.
+  double cell_top = std::numeric_limits<double>::infinity();
 };
 
 struct ColumnStep {
@@ -77,6 +79,10 @@ struct UzfColumn {
     double infiltration = 0, uptake = 0;  ///< rates for a unit of area
   } moved;
 };
+
+/// How deep the soil is above the water table. Where the cells above this one are dry, it ends at
+/// the top of the cell: a higher head is pressure, and no water table that rises through them.
+double soil_depth(double land, double cell_top, double head);
 
 /// Finds the flows of a time step that ends with this head, and returns the slope of what the
 /// aquifer gains against the head. With `after_jump`, infiltration follows the line by which

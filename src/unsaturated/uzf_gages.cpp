@@ -128,7 +128,7 @@ void write_column(const GRIDDATA& grid, const BASDATA& bas, const UZFDATA& uzf, 
     if (uzf.IUZFOPT > 0 && thickness > 0) write_profile(column, thickness, gage.unit, start);
     return;
   }
-  const double stored = column.area * water_above(column.profile, thickness);
+  const double stored = column.area * water_above(column.profile);
   std::string line = start + numbers({volumes.applied(), volumes.infiltration, volumes.recharge,
                                       stored, volumes.storage_change, volumes.seepage},
                                      "", " ");

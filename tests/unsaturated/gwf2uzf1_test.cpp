@@ -1,4 +1,4 @@
-// The stages of the package, called directly in a grid of three columns and two layers.
+// The stages of the package, called directly in a grid of three columns and three layers.
 
 #include "unsaturated/gwf2uzf1.hpp"
 
@@ -12,14 +12,14 @@ namespace {
 
 using testing::HasSubstr;
 
-/// Layers from 10 to 0 to -10, in columns of 10 x 10.
+/// Layers from 10 to 0 to -10 to -20, in columns of 10 x 10.
 class UzfStages : public Workbench {
  protected:
   UzfStages() {
     GRIDDATA& grid = create<GRIDDATA>(1);
     grid.NCOLS = 3;
     grid.NROWS = 1;
-    grid.NLAYS = 2;
+    grid.NLAYS = 3;
     grid.NPER = grid.IFREEFMT = 1;
     grid.ITIMEUNIT = 4;
     grid.ILENUNIT = 2;
@@ -30,13 +30,12 @@ class UzfStages : public Workbench {
     grid.DELC.allocate(1);
     std::fill(grid.DELR.begin(), grid.DELR.end(), 10.0F);
     grid.DELC(1) = 10;
-    grid.BOTELEV.allocate(3, 1, Range(0, 2));
-    grid.LAYBOTIDX.allocate(2);
-    for (int surface = 0; surface <= 2; ++surface)
+    grid.BOTELEV.allocate(3, 1, Range(0, 3));
+    grid.LAYBOTIDX.allocate(3);
+    for (int surface = 0; surface <= 3; ++surface)
       std::fill(grid.BOTELEV.slice(surface).begin(), grid.BOTELEV.slice(surface).end(),
                 10.0F - 10.0F * float(surface));
-    grid.LAYBOTIDX(1) = 1;
-    grid.LAYBOTIDX(2) = 2;
+    for (int k = 1; k <= 3; ++k) grid.LAYBOTIDX(k) = k;
     grid.SSFLAG.allocate(2);
     grid.SSFLAG(1) = grid.SSFLAG(2) = 1;
     BASDATA& bas = create<BASDATA>(1);
@@ -80,7 +79,7 @@ TEST_F(UzfStages, SendRunoffToStreamsAndLakes) {
   LAKDATA& lak = create<LAKDATA>(1);
   lak.NLAKES = 1;
   lak.lakes.resize(1);
-  lak.LKARR.allocate(3, 1, 2);
+  lak.LKARR.allocate(3, 1, 3);
   lak.LKRUNUZF.allocate(1);
   current<GRIDDATA>().FILEUNITS[SFR] = current<GRIDDATA>().FILEUNITS[LAK] = 21;
   const auto destinations = [](const char* three) {
@@ -112,12 +111,12 @@ TEST_F(UzfStages, SendRunoffToStreamsAndLakes) {
 }
 
 // A lake lies in layer 1 of the middle column. While it holds water its seepage soaks in, up to the
-// lakebed, and no rain.
+// lakebed, and no rain, also when the cell beneath it has fallen dry.
 TEST_F(UzfStages, TakeSeepageFromLakes) {
   LAKDATA& lak = create<LAKDATA>(1);
   lak.NLAKES = 1;
   lak.lakes.resize(1);
-  lak.LKARR.allocate(3, 1, 2);
+  lak.LKARR.allocate(3, 1, 3);
   lak.LKARR(2, 1, 1) = 1;
   current<GRIDDATA>().FILEUNITS[LAK] = 21;
   current<GRIDDATA>().IBOUND(2, 1, 1) = 0;
@@ -127,9 +126,10 @@ TEST_F(UzfStages, TakeSeepageFromLakes) {
     double stage;
     float seepage;
     double head, recharge;
-  } cases[] = {
-      {-1, 0, -3, 10}, {5, 0.03F, -3, 3}, {5, 0.03F, -0.1, 3}, {5, 0.03F, 0.1, 0}, {5, 0, -3, 0}};
+  } cases[] = {{-1, 0, -3, 10},    {5, 0.03F, -3, 3}, {5, 0.03F, -0.1, 3},
+               {5, 0.03F, 0.1, 0}, {5, 0, -3, 0},     {5, 0.03F, -13, 3}};
   for (const auto& c : cases) {
+    current<GRIDDATA>().IBOUND(2, 1, 2) = c.head > -10 ? 1 : 0;
     lak.lakes[0].LKSTGNEW = c.stage;
     columns_for_lakes(1).UZFINFIL(2, 1) = c.seepage;
     set_heads(c.head);
@@ -196,7 +196,7 @@ TEST_F(UzfStages, MendOrRefuseTheirInput) {
   }
   const auto read_all = [] { GWF2UZF1AR(1); };
   expect_stop("4 1 0 0 0 0 10 20 0 1\nCONSTANT 1\n", "(NUZTOP =     4)", read_all);
-  expect_stop("3 1 0 0 0 0 10 20 0 1\nCONSTANT 3\n", "INVALID LAYER NUMBER IN IUZFAREA", read_all);
+  expect_stop("3 1 0 0 0 0 10 20 0 1\nCONSTANT 4\n", "INVALID LAYER NUMBER IN IUZFAREA", read_all);
   expect_stop("1 0 0 0 0 0 0 1\nCONSTANT 1\n", "NEEDS A FLOW PACKAGE", read_all);
   grid.FILEUNITS[BCF6] = 21;
   expect_stop("1 -1 0 0 0 0 0 1\nCONSTANT 1\n", "GIVE IT IN THE UZF FILE", read_all);

@@ -47,6 +47,33 @@ TEST(UzfColumns, AnswerTheHead) {
   }
 }
 
+// Soil that passes 0.01 a day ends at a cell 10 below land, under cells that have fallen dry. A
+// head above that cell finds no water in them, nor does a lake that has come to stand on it.
+TEST(UzfColumns, KeepTheSoilOfDryCells) {
+  ColumnTop land;
+  land.depression = 0.5;
+  land.rate = 0.01;
+  land.cell_top = -10;
+  ColumnTop lakebed;
+  lakebed.surface = lakebed.cell_top = -10;
+  const struct {
+    const ColumnTop& top;
+    double head, infiltration;
+  } cases[] = {{land, -10, 0.01}, {land, -3, 0.01}, {land, 0.25, 0.005}, {lakebed, -9, 0}};
+  for (const auto& c : cases) {
+    UzfColumn column;
+    column.area = 1;
+    column.soil = {0.1, 0.2, 3.5};
+    make_steady(column.profile, column.soil, 0.01, 10);
+    const ColumnStep day{1, 1, true, {10, 1E-7}};
+    exchange(column, c.top, day, c.head);
+    finish(column, c.top, day, c.head);
+    EXPECT_NEAR(column.flows.recharge, 0.01, 1E-12) << c.head;
+    EXPECT_NEAR(column.flows.infiltration, c.infiltration, 1E-12) << c.head;
+    EXPECT_NEAR(column.flows.storage_change, c.infiltration - 0.01, 1E-12) << c.head;
+  }
+}
+
 /// One cell with a drain. Its balance at a head: what the cell gains less what it stores.
 struct DrainedCell {
   double yield, drain, drain_head, length;
