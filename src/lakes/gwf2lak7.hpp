@@ -116,7 +116,8 @@ struct LAKDATA {
 /// a lake towards a deep water table. Empty without that package.
 struct SoilColumns {
   View2<const int> IUZFAREA;  ///< above 0 where there is an unsaturated zone
-  View2<float> UZFINFIL;      ///< seepage of the lakes for a unit of area, which they write
+  View2<float> UZFINFIL;      ///< seepage of the lakes for a unit of area, which they write; it
+                              ///< soaks in where the head is below the lakebed
   View2<const float> VKS;     ///< the most that it takes
 };
 

@@ -66,7 +66,7 @@ void book_seepage(const GRIDDATA& grid, LAKDATA& lak, const LakeSurroundings& su
     const FaceFlow flow = surroundings.flow(face);
     if (flow.cell == 0 && face.type == lake_above && face.LKIFCOND > 0)
       stop_without_aquifer(grid, face, number);
-    surroundings.set_infiltration(face, flow.soil);
+    surroundings.offer_to_soil(face, flow);
     const int cell = flow.cell != 0 ? flow.cell : face.cell;
     if (report.listed()) list_seepage(grid, number, cell, flow.rate, KSTEP, KPERIOD);
     const float type = float(face.type);

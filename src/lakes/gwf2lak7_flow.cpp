@@ -87,7 +87,7 @@ void add_seepage(GRIDDATA& grid, const LAKDATA& lak, const LakeSurroundings& sur
     else if (flow.cell != 0)
       add_term(grid, flow.cell, flow.term);
     if (flow.thinning.conductance > 0) add_term(grid, flow.cell, flow.thinning);
-    surroundings.set_infiltration(face, flow.soil);
+    surroundings.offer_to_soil(face, flow);
   }
 }
 

@@ -44,10 +44,15 @@ bool LakeSurroundings::has_soil(const LakeFace& face) const {
   return soil_.IUZFAREA(cell.column, cell.row) > 0;
 }
 
-void LakeSurroundings::set_infiltration(const LakeFace& face, double rate) const {
+void LakeSurroundings::offer_to_soil(const LakeFace& face, const FaceFlow& flow) const {
   if (!has_soil(face)) return;
   const Cell cell = grid_.cell_at(face.cell);
-  soil_.UZFINFIL(cell.column, cell.row) = float(rate / area_of(grid_, face));
+  float& offer = soil_.UZFINFIL(cell.column, cell.row);
+  offer = 0;
+  if (flow.cell != face.cell) return;
+  const double rate = lak_.lake(face.lake).progress.state.seepage_share *
+                      seepage(face, flow.mean_stage, face.bottom).flow(face.bottom);
+  offer = std::min(float(rate / area_of(grid_, face)), soil_.VKS(cell.column, cell.row));
 }
 
 StageFlow LakeSurroundings::outflow(const Lake& lake, double stage) const {

@@ -32,8 +32,9 @@ class LakeSurroundings {
   /// The balance of a lake, ready for any stage.
   LakeBalance balance(const Lake& lake) const;
   FaceFlow flow(const LakeFace& face) const;
-  /// Hands over what the soil takes up.
-  void set_infiltration(const LakeFace& face, double rate) const;
+  /// Tells the soil what it gets as long as the head is below the lakebed. Where the head comes and
+  /// goes there, the soil must know it at once.
+  void offer_to_soil(const LakeFace& face, const FaceFlow& flow) const;
 
  private:
   /// The water on the other side.

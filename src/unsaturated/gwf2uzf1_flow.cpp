@@ -20,14 +20,22 @@ ColumnStep step_of(const GRIDDATA& grid, const UZFDATA& uzf, int KPERIOD) {
           {uzf.NTRAIL, flux_tolerance(grid.ITIMEUNIT, grid.ILENUNIT)}};
 }
 
-/// The lowest layer of a lake above a layer, 0 if there is none with water in it.
-int find_lake(const GRIDDATA& grid, const LAKDATA& lak, int number, int layer) {
-  while (--layer > 0) {
-    const int lake = lak.LKARR.slice(layer).flat()(number);
-    if (lake == 0) continue;
-    return lak.lake(lake).LKSTGNEW > double(grid.bottom(layer).flat()(number)) ? layer : 0;
-  }
-  return 0;
+/// The lowest layer of a lake above a layer, 0 if there is none.
+int find_lakebed(const LAKDATA& lak, int number, int layer) {
+  do --layer;
+  while (layer > 0 && lak.LKARR.slice(layer).flat()(number) == 0);
+  return layer;
+}
+
+/// Whether a lake covers the column with water. Rain soaks in beside it, which may make it rise: a
+/// lake that comes and goes stays in the end, and gives the soil what it has.
+bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, UzfColumn& column, int bed) {
+  constexpr int MOST_TURNS = 6;
+  const Lake& lake = lak.lake(lak.LKARR.slice(bed).flat()(column.number));
+  const bool has_water = lake.LKSTGNEW > double(grid.bottom(bed).flat()(column.number));
+  if (has_water != column.under_lake) ++column.lake_turns;
+  column.under_lake = has_water || column.lake_turns > MOST_TURNS;
+  return column.under_lake;
 }
 
 ColumnTop top_of(const UZFDATA& uzf, const UzfColumn& column) {
@@ -67,9 +75,10 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
       stand_still(column);
     } else {
       const int layer = uzf.UZFRCHLAY.flat()(column.number);
-      const int lake = lak != nullptr ? find_lake(grid, *lak, column.number, layer) : 0;
-      ColumnTop top =
-          lake > 0 ? top_under_lake(grid, uzf, column.number, lake) : top_of(uzf, column);
+      const int bed = lak != nullptr ? find_lakebed(*lak, column.number, layer) : 0;
+      ColumnTop top = bed > 0 && is_under_lake(grid, *lak, column, bed)
+                          ? top_under_lake(grid, uzf, column.number, bed)
+                          : top_of(uzf, column);
       top.cell_top = double(grid.top(layer).flat()(column.number));
       action(column, cell, top);
     }

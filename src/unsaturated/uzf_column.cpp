@@ -15,7 +15,7 @@ struct Line {
 };
 
 Line accepted_infiltration(const ColumnTop& top, double head, bool after_jump) {
-  if (head <= top.surface) return {top.rate, 0};
+  if (head < top.surface) return {top.rate, 0};
   if (top.depression == 0) return {};
   const double part = 1 - (head - top.surface) / top.depression;
   if (part <= 0 && !after_jump) return {};
@@ -158,12 +158,14 @@ void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, 
 void stand_still(UzfColumn& column) {
   column.flows = {};
   column.trials = {};
+  column.lake_turns = 0;
   column.moved.rate = -1;
 }
 
 void finish(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head) {
   const double water_table = soil_depth(column.land, top.cell_top, head);
   column.trials = {};
+  column.lake_turns = 0;
   column.moved.rate = -1;
   if (!step.delayed) {
     if (column.soil.capacity > 0)

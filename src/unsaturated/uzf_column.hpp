@@ -68,6 +68,9 @@ struct UzfColumn {
   Profile profile;      ///< at the start of the time step
   SoilWater flows;      ///< rates of the last time step or iteration
 
+  bool under_lake = false;
+  int lake_turns = 0;  ///< how often a lake has come or gone in the time step
+
   UzfTrials trials;
   BoundaryTerm term;  ///< in the cell's equation
   /// The profile at the end of the time step, before it is cut at the water table. It serves every

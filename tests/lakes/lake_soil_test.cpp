@@ -70,7 +70,7 @@ TEST_F(LakeOverSoil, GivesItWhatItTakes) {
   current<GRIDDATA>().HNEW(1, 1, 2) = 11;  // the water table has risen past the bed
   GWF2LAK7FORM(3, {IUZFAREA, UZFINFIL, VKS}, 1);
   EXPECT_NEAR(lake.LKSTGNEW, 26, 1e-9);
-  EXPECT_EQ(UZFINFIL(1, 1), 0);
+  EXPECT_FLOAT_EQ(UZFINFIL(1, 1), 0.1F);  // for a table that falls again
   ASSERT_EQ(grid.LAKES[0].cells.size(), 1U);
   EXPECT_NEAR(grid.LAKES[0].cells[0].stage, 26, 1e-9);
 }
