@@ -133,4 +133,35 @@ TEST(UnsaturatedZone, OutlivesWetMonths) {
   }
 }
 
+// Rain on a dry lakebed lifts the water table up to it, ground water then fills the lake, and the
+// lake keeps the rain off. The outer iterations end all the same, with the lake dry: it would
+// evaporate more than the 50 that rain and runoff bring.
+TEST(UnsaturatedZone, SettlesUnderALakeThatRunsDry) {
+  for (const char* leakance : {"0.01", "1"}) {
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.columns = 4;
+    grid.delr = grid.delc = 100;
+    grid.top = 20;
+    grid.bottoms = {10, 0};
+    grid.ibound = {"CONSTANT 0", "CONSTANT 1"};
+    grid.heads = "CONSTANT 9.9";
+    Model model(grid);
+    model.package("LPF",
+                  "50 -888 0\n2*1\n2*0\n2*1\n2*0\n2*0\nCONSTANT 5\nCONSTANT 0.1\nCONSTANT 5\n"
+                  "CONSTANT 0.1\n");
+    model.package("PCG", "50 50 1\n1E-5 1E-2 1 0 0 0 1\n");
+    model.package("GHB", "1 50\n1\n2 1 4 9 100\n");
+    model.package("UZF",
+                  "3 2 0 0 50 0 10 20 0 0.2\nCONSTANT 2\nCONSTANT 3.5\nCONSTANT 0.3\n0\n"
+                  "CONSTANT 0.002\n");
+    model.package("LAK", std::string("1 50\n1 100 0.0001\n12 0 99\n1 0 0\nINTERNAL 1 (FREE) -1\n") +
+                             "0 1 1 0\nCONSTANT 0\nCONSTANT " + leakance + "\nCONSTANT " +
+                             leakance + "\n0\n0.002 0.003 10 0\n");
+    model.run_well();
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01) << leakance;
+    EXPECT_EQ(model.heads()[1], -999) << leakance;
+  }
+}
+
 }  // namespace
