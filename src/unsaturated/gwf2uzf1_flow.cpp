@@ -27,12 +27,15 @@ int find_lakebed(const LAKDATA& lak, int number, int layer) {
   return layer;
 }
 
-/// Whether a lake covers the column with water. Rain soaks in beside it, which may make it rise: a
-/// lake that comes and goes stays in the end, and gives the soil what it has.
-bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, UzfColumn& column, int bed) {
+/// Whether water of a lake covers the column, or ground water that runs down into it: there rain
+/// falls into the lake. Elsewhere it soaks in, which may bring that water back: what comes and goes
+/// stays in the end, and the lake gives the soil what it has.
+bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, UzfColumn& column, int bed,
+                   double head) {
   constexpr int MOST_TURNS = 6;
   const Lake& lake = lak.lake(lak.LKARR.slice(bed).flat()(column.number));
-  const bool has_water = lake.LKSTGNEW > double(grid.bottom(bed).flat()(column.number));
+  const auto bottom = double(grid.bottom(bed).flat()(column.number));
+  const bool has_water = lake.LKSTGNEW > bottom || head >= bottom;
   if (has_water != column.under_lake) ++column.lake_turns;
   column.under_lake = has_water || column.lake_turns > MOST_TURNS;
   return column.under_lake;
@@ -76,7 +79,7 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
     } else {
       const int layer = uzf.UZFRCHLAY.flat()(column.number);
       const int bed = lak != nullptr ? find_lakebed(*lak, column.number, layer) : 0;
-      ColumnTop top = bed > 0 && is_under_lake(grid, *lak, column, bed)
+      ColumnTop top = bed > 0 && is_under_lake(grid, *lak, column, bed, grid.HNEW.flat()(cell))
                           ? top_under_lake(grid, uzf, column.number, bed)
                           : top_of(uzf, column);
       top.cell_top = double(grid.top(layer).flat()(column.number));

@@ -111,7 +111,8 @@ TEST_F(UzfStages, SendRunoffToStreamsAndLakes) {
 }
 
 // A lake lies in layer 1 of the middle column. While it holds water its seepage soaks in, up to the
-// lakebed, and no rain, also when the cell beneath it has fallen dry.
+// lakebed, and no rain, also when the cell beneath it has fallen dry. Ground water that stands over
+// the bed of an empty lake keeps the rain off, too.
 TEST_F(UzfStages, TakeSeepageFromLakes) {
   LAKDATA& lak = create<LAKDATA>(1);
   lak.NLAKES = 1;
@@ -126,8 +127,8 @@ TEST_F(UzfStages, TakeSeepageFromLakes) {
     double stage;
     float seepage;
     double head, recharge;
-  } cases[] = {{-1, 0, -3, 10},    {5, 0.03F, -3, 3}, {5, 0.03F, -0.1, 3},
-               {5, 0.03F, 0.1, 0}, {5, 0, -3, 0},     {5, 0.03F, -13, 3}};
+  } cases[] = {{-1, 0, -3, 10}, {5, 0.03F, -3, 3},  {5, 0.03F, -0.1, 3}, {5, 0.03F, 0.1, 0},
+               {5, 0, -3, 0},   {5, 0.03F, -13, 3}, {-1, 0, 0.1, 0}};
   for (const auto& c : cases) {
     current<GRIDDATA>().IBOUND(2, 1, 2) = c.head > -10 ? 1 : 0;
     lak.lakes[0].LKSTGNEW = c.stage;
