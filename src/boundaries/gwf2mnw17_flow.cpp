@@ -128,6 +128,7 @@ void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNo
     node.conductance = cell_to_well_conductance(node, cell_transmissivity(grid, cell),
                                                 double(grid.DELR(cell.column)),
                                                 double(grid.DELC(cell.row)), mnw.PLOSS);
+    if (node.conductance == 0) node.rate = 0;  // the cell has just run dry
   }
 }
 

@@ -270,7 +270,7 @@ std::size_t read_cell_and_rate(const WellLine& line, WellRecord& record) {
                             integer_field(line.read, 21, 10)};
   record.node.rate = free ? v[3] : double(real_field(line.read, 31, 10));
   if (std::min({record.cell.layer, record.cell.row, record.cell.column}) < 1)
-    bad_input(line.read, "A WELL NEEDS A LAYER, ROW AND COLUMN OF 1 OR MORE");
+    bad_input(line.read, "A WELL NEEDS A LAYER, ROW AND COLUMN OF 1 OR MORE, AND A RATE");
   return std::min(free ? numbers.end : 40, line.capitals.size());
 }
 
@@ -381,8 +381,10 @@ Rejected read_wells(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int 
   Rejected rejected;
   CutOffs usual;
   std::optional<OpenWell> open;
+  OddLines odd;
   for (int i = 0; i < records; ++i) {
     const WellRecord record = read_well_record(mnw, usual);
+    odd.note_comma(record.line);
     const Cell& cell = record.cell;
     const bool accepted = inside(grid, cell) && may_have_node(grid, bas, grid.cell_number(cell));
     if (!record.continues && !record.ends_run) {
@@ -408,6 +410,7 @@ Rejected read_wells(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int 
     }
   }
   if (open) close_well(mnw, *open);
+  odd.warn();
   return rejected;
 }
 

@@ -38,6 +38,9 @@ void read_options(InputLine line, GRIDDATA& grid, BASDATA& bas) {
     } else if (option == "PRINTTIME") {
       bas.IPRINTTIME = 1;
       list_line(" THE PRINTTIME OPTION HAS BEEN SELECTED");
+    } else if (option == "CONSTANT" || option == "INTERNAL" || option == "OPEN/CLOSE") {
+      bad_input(line,
+                "THE LINE OF OPTIONS IS MISSING BEFORE THE ARRAYS: MOST MODELS NEED FREE IN IT");
     }
   }
   if (grid.IXSECTION != 0) list_line(" CROSS SECTION OPTION IS SPECIFIED");

@@ -49,13 +49,16 @@ std::vector<Entry> read_barriers(int unit, int count, std::string_view value_nam
     print_heading(value_name);
   }
   bool all_are_neighbours = true;
+  OddLines odd;
   for (int number = 1; number <= count; ++number) {
     InputLine line = records.next();
     Entry entry{};
     entry.cell = entry.next_cell = next_cell(line);
     entry.next_cell.row = next_integer(line);
     entry.next_cell.column = next_integer(line);
+    if (!more_words(line)) odd.note_missing(line, 6);
     entry.value = next_real(line) * factor;
+    odd.note_left(line);
     if (print) print_barrier(number, entry);
     check_cell(entry.cell, line, number);
     check_cell(entry.next_cell, line, number);
@@ -65,6 +68,7 @@ std::vector<Entry> read_barriers(int unit, int count, std::string_view value_nam
     }
     entries.push_back(entry);
   }
+  odd.warn();
   if (!all_are_neighbours) stop_run("A BARRIER LIES BETWEEN TWO CELLS BESIDE EACH OTHER");
   return entries;
 }

@@ -182,7 +182,7 @@ void read_group(const FlowObservationKind& kind, const GRIDDATA& grid, FlowFile&
 void read_flow_observations(const FlowObservationKind& kind, int GRIDNUM, FLOWOBSDATA& data) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   FlowFile file = read_sizes(kind, grid, data);
-  file.TOFFMULT = FreeList(file.unit, "TOFFMULT").real();
+  file.TOFFMULT = read_time_factor(file.unit);
   list_line();
   list_line(" OBSERVED ", kind.name, "-CELL FLOW DATA");
   list_line(" -- TIME OFFSETS ARE MULTIPLIED BY: ", general_unscaled(double(file.TOFFMULT), 12, 5));

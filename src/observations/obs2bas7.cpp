@@ -297,7 +297,7 @@ void OBS2BAS7AR(int GRIDNUM) {
   OBSDATA& obs = create<OBSDATA>(GRIDNUM);
   if (!grid.active(HOB)) return;
   HeadFile file = read_sizes(grid.unit_of(HOB), obs);
-  file.TOFFMULT = FreeList(file.unit, "TOFFMULT").real();
+  file.TOFFMULT = read_time_factor(file.unit);
   print_headings(file.TOFFMULT);
   while (int(obs.observations.size()) < file.NH) read_well(grid, file, obs);
   print_wells(obs);

@@ -7,6 +7,15 @@ void list_count(std::string label, std::size_t colon, int count, int width) {
   list_line(label, ":", integer(count, width));
 }
 
+float read_time_factor(int unit) {
+  FreeList list(unit, "TOFFMULT");
+  const float TOFFMULT = list.real();
+  OddLines odd;
+  odd.note_left(list.rest());
+  odd.warn();
+  return TOFFMULT;
+}
+
 ObservationRecord read_observation(FreeList& list) {
   return {text(list.word(), 12), list.integer(), list.real(), list.real()};
 }

@@ -19,6 +19,8 @@ struct Observation {
 
 /// Prints a number behind its label and the dots that lead to a colon in this column.
 void list_count(std::string label, std::size_t colon, int count, int width);
+/// Reads TOFFMULT, the factor of all times in a file.
+float read_time_factor(int unit);
 /// What a record tells of an observation.
 struct ObservationRecord {
   std::string name;

@@ -21,6 +21,12 @@ namespace {
 
 constexpr std::size_t BINARY_HEADER = 44;  // step, period, times, text, columns, rows and layer
 
+/// The array as messages name it.
+std::string name_of(std::string_view title, int layer) {
+  title.remove_prefix(std::min(title.find_first_not_of(' '), title.size()));
+  return std::string(trimmed(title)) + layer_text(std::max(layer, 0));
+}
+
 /// What a control record says about its array.
 template <class T>
 struct ArraySource {
@@ -71,7 +77,7 @@ void open_named_file(const std::string& name, bool binary) {
   open_input(OPENCLOSE_UNIT, name, binary ? FileForm::binary : FileForm::text);
 }
 
-/// Reads a record that begins with one of the four keywords, or nothing.
+/// Reads a record that begins with one of the four keywords. Nothing: it is no such record.
 template <class T>
 std::optional<ArraySource<T>> free_form(InputLine line, bool may_be_binary) {
   ArraySource<T> source;
@@ -90,13 +96,17 @@ std::optional<ArraySource<T>> free_form(InputLine line, bool may_be_binary) {
   } else if (keyword != "CONSTANT") {
     return std::nullopt;
   }
+  OddLines odd;
+  if (!more_words(line)) odd.note_missing(line, 2);
   source.factor = next_factor<T>(line);
   if (source.unit == 0) {
-    warn_about_numbers_left(line);
+    odd.note_left(line);
+    odd.warn();
     return source;
   }
 
   source.format = next_upper_word(line);
+  if (source.unit > 0 && source.format.find('(') != 0) return std::nullopt;
   source.print_code = next_integer(line);
   const bool binary = source.format == "(BINARY)";
   if (binary && !may_be_binary) bad_input(line, "THIS ARRAY CANNOT BE READ IN BINARY FORM");
@@ -109,15 +119,18 @@ constexpr const char* CONTROL_RECORDS =
     "\n IT MAY BE: CONSTANT VALUE, INTERNAL FACTOR FORMAT PRINT-CODE, EXTERNAL UNIT FACTOR FORMAT"
     "\n PRINT-CODE, OPEN/CLOSE FILE FACTOR FORMAT PRINT-CODE, OR NUMBERS IN FIXED COLUMNS";
 
+[[noreturn]] void bad_control_record(const InputLine& line, std::string_view title, int layer) {
+  bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR " + text(title, 24) +
+                      layer_text(std::max(layer, 0)) + ":" + CONTROL_RECORDS);
+}
+
 /// Reads a record with its fields in fixed columns.
 template <class T>
 ArraySource<T> fixed_form(const InputLine& line, std::string_view title, int layer) {
   const auto unit = to_integer(text_field(line, 1, 10));
   const auto factor = to_factor<T>(text_field(line, 11, 10));
   const auto print_code = to_integer(text_field(line, 41, 10));
-  if (!unit || !factor || !print_code)
-    bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR " + text(title, 24) +
-                        layer_text(std::max(layer, 0)) + ":" + CONTROL_RECORDS);
+  if (!unit || !factor || !print_code) bad_control_record(line, title, layer);
   return {*unit, *factor, std::string(trimmed(text_field(line, 21, 20))), *print_code};
 }
 
@@ -137,15 +150,20 @@ void read_binary(View2<T> array, std::string_view title, int unit) {
   File& file = binary_input(unit);
   if (!file.read(header.data(), header.size()) ||
       !file.read(array.data(), std::size_t(array.size()) * sizeof(T)))
-    stop_run("FILE ", file.name(), " ENDS BEFORE ALL OF ", trimmed(title), " IS READ");
+    stop_run("FILE ", file.name(), " ENDS BEFORE ALL OF ", name_of(title, 0), " IS READ");
 }
 
 template <class T>
 void read_text(View2<T> array, const std::string& title, int unit, const std::string& format) {
   const std::ptrdiff_t columns = array.extent(1), rows = array.extent(2);
   if (format == "(FREE)") {
-    for (std::ptrdiff_t row = 1; row <= rows; ++row)
-      FreeList(unit, title).read(&array(1, row), columns);
+    OddLines odd;
+    for (std::ptrdiff_t row = 1; row <= rows; ++row) {
+      FreeList values(unit, title);
+      values.read(&array(1, row), columns);
+      odd.note_left(values.rest());
+    }
+    odd.warn();
   } else {
     const FormatText<T> layout(format);
     for (std::ptrdiff_t row = 1; row <= rows; ++row) layout.read(unit, &array(1, row), columns);
@@ -160,7 +178,7 @@ void scale(View2<T> array, std::string_view title, T factor) {
     const double product = double(value) * times;
     if (!(std::fabs(product) <= double(std::numeric_limits<T>::max()))) {
       const std::ptrdiff_t place = &value - array.data();
-      stop_run(trimmed(title), " HAS A VALUE OUT OF RANGE IN ROW",
+      stop_run(name_of(title, 0), " HAS A VALUE OUT OF RANGE IN ROW",
                integer(place / array.extent(1) + 1, 6), ", COLUMN",
                integer(place % array.extent(1) + 1, 6));
     }
@@ -183,8 +201,7 @@ void read_values(View2<T> array, std::string_view title, int layer, const ArrayS
   } else {
     list_line(" READING ON UNIT ", integer(source.unit, 4),
               " WITH FORMAT: ", text(source.format, 20));
-    read_text(array, std::string(trimmed(title)) + layer_text(std::max(layer, 0)), source.unit,
-              source.format);
+    read_text(array, name_of(title, layer), source.unit, source.format);
   }
   if (source.close_after) close_file(OPENCLOSE_UNIT);
   scale(array, title, source.factor);
@@ -195,8 +212,8 @@ void read_array(View2<T> array, std::string_view title, int layer, int input_uni
                 bool may_be_binary, const Print& print) {
   const auto line = read_record_if_any(input_unit);
   if (!line)
-    bad_input(input_unit, "END OF FILE REACHED WHERE MORE INPUT IS NEEDED: " +
-                              std::string(trimmed(title)) + layer_text(std::max(layer, 0)));
+    bad_input(input_unit,
+              "END OF FILE REACHED WHERE MORE INPUT IS NEEDED: " + name_of(title, layer));
   auto source = free_form<T>(*line, may_be_binary);
   if (!source) source = fixed_form<T>(*line, title, layer);
   if (source->unit == 0 || (source->unit < 0 && !may_be_binary)) {
@@ -206,8 +223,7 @@ void read_array(View2<T> array, std::string_view title, int layer, int input_uni
   if (!is_open(std::abs(source->unit)))
     bad_input(*line, "UNIT" + std::string(integer(std::abs(source->unit), 5)) +
                          " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: " +
-                         std::string(trimmed(title)) + layer_text(std::max(layer, 0)) +
-                         CONTROL_RECORDS);
+                         name_of(title, layer) + CONTROL_RECORDS);
   read_values(array, title, layer, *source);
   if (source->print_code >= 0) print(source->print_code);
 }

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 /// Unit 0 is the console; nothing can be opened there.
@@ -46,6 +47,8 @@ class File {
 
   /// Reads one line without its end. The text stays valid while the next record is read.
   bool next_record(std::string_view& record);
+  /// Whether this is the first call: a warning about the whole file is told once.
+  bool may_warn() { return !std::exchange(warned_, true); }
   RecordPlace next_place() const { return {block_offset_ + std::int64_t(at_), record_number_}; }
   void go_to(RecordPlace place);
   /// Reads exactly this many bytes; false at the end of the file.
@@ -71,7 +74,7 @@ class File {
   std::int64_t block_offset_ = 0;  ///< where the block begins in the file
   int record_number_ = 0;
   std::string output_;
-  bool writing_ = false;
+  bool writing_ = false, warned_ = false;
 };
 
 /// Whether both names belong to one existing file.

@@ -41,6 +41,13 @@ InputLine FreeList::record() const {
           file_ == nullptr ? line_number_ : file_->record_number()};
 }
 
+InputLine FreeList::rest() const {
+  InputLine line = record();
+  line.text = record_;
+  line.next = std::size_t(at_ - record_.data());
+  return line;
+}
+
 void FreeList::fail(const std::string& message) const {
   const std::string title(title_.empty() ? "A LIST OF VALUES" : trimmed(title_));
   bad_input(record(), "ERROR ENCOUNTERED IN READING " + title + ": " + message);
@@ -60,6 +67,11 @@ void FreeList::go_to_value() {
     if (!file_->next_record(record_)) fail("THE FILE ENDS BEFORE ALL VALUES ARE READ");
     at_ = record_.data();
     end_ = at_ + record_.size();
+    if (has_decimal_comma(record_) && file_->may_warn()) {
+      OddLines odd;
+      odd.note_comma(record());
+      odd.warn();
+    }
     while (at_ != end_ && is_blank(*at_)) ++at_;
   }
 }

@@ -27,6 +27,8 @@ class FreeList {
 
   /// The start of the record that was read last, for messages.
   InputLine record() const;
+  /// That record with its values taken.
+  InputLine rest() const;
 
  private:
   void go_to_value();

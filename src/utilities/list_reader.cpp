@@ -73,12 +73,12 @@ Cell next_cell(InputLine& line) {
   return {layer, row, next_integer(line)};
 }
 
-void check_cell(const Cell& cell, const InputLine& line, int entry) {
+void check_cell(const Cell& cell, const InputLine& line, int entry, const char* hint) {
   const GRIDDATA& grid = current<GRIDDATA>();
   const auto check = [&](const char* name, int index, int count) {
     if (index >= 1 && index <= count) return;
     bad_input(line, std::string(name) + " number in list is outside of the grid: " +
-                        std::to_string(index) + " in entry " + std::to_string(entry));
+                        std::to_string(index) + " in entry " + std::to_string(entry) + hint);
   };
   check("Layer", cell.layer, grid.NLAYS);
   check("Row", cell.row, grid.NROWS);
@@ -107,35 +107,6 @@ void print_entry(int number, const float* entry, const EntryFormat& format,
 
 namespace {
 
-/// Entries with too few or too many values: one warning tells of the first and counts the others.
-class OddEntries {
- public:
-  void note_missing(const InputLine& line, int needed) {
-    if (++count_ > 1) return;
-    InputLine words = line;
-    int given = 0;
-    for (words.next = 0; more_words(words); ++given) UGETWORD(words);
-    first_ = place_of(line) + " HAS " + std::to_string(given) + " OF " + std::to_string(needed) +
-             " VALUES, THE OTHERS ARE 0";
-  }
-  void note_left(const InputLine& line) {
-    if (++count_ > 1) return;
-    first_ = place_of(line) +
-             " HAS MORE VALUES THAN ARE READ. COMMAS SEPARATE VALUES, DECIMALS "
-             "NEED A POINT";
-  }
-  void warn() const {
-    if (count_ == 0) return;
-    list_line();
-    list_line(" WARNING: ", first_);
-    if (count_ > 1) list_line(" THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER LINES");
-  }
-
- private:
-  int count_ = 0;
-  std::string first_;
-};
-
 /// Takes the words of an entry up to its auxiliary values. Returns whether some are missing.
 bool read_words(InputLine& line, float* entry, const EntryFormat& format, bool may_end_early) {
   const int first_optional = format.values - format.optional_values;
@@ -145,6 +116,7 @@ bool read_words(InputLine& line, float* entry, const EntryFormat& format, bool m
     entry[i] = next_real(line);
     if (may_end_early && i == first_optional && entry[i] == 0) {
       std::fill(entry + i, entry + format.values, 0.0F);
+      line.next = line.text.size();  // zeros or a remark
       break;
     }
   }
@@ -164,18 +136,19 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
   }
   const bool free_format = current<GRIDDATA>().IFREEFMT != 0;
   const int values = format.values + int(auxiliary_names.size());
-  OddEntries odd;
+  const int needed = format.values - format.optional_values;
+  OddLines odd;
   for (int number = 1; number <= count; ++number) {
     InputLine line = records.next();
     float* const entry = &list(1, first + number - 1);
     Cell cell;
     if (free_format) {
       cell = next_cell(line);
-      if (read_words(line, entry, format, auxiliary_names.empty()))
-        odd.note_missing(line, format.values - format.optional_values);
+      if (read_words(line, entry, format, auxiliary_names.empty())) odd.note_missing(line, needed);
     } else {
       cell = {integer_field(line, 1, 10), integer_field(line, 11, 10), integer_field(line, 21, 10)};
       for (int i = 3; i < format.values; ++i) entry[i] = real_field(line, 10 * i + 1, 10);
+      if (trimmed(text_field(line, 10 * needed - 9, 10)).empty()) odd.note_missing(line, needed);
       line.next = 10 * std::size_t(format.values);
     }
     entry[0] = float(cell.layer);
@@ -184,9 +157,11 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     if (factor != 1)
       for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
     for (int i = format.values; i < values; ++i) entry[i] = next_real(line);
-    if (free_format && has_numbers_left(line)) odd.note_left(line);
+    if (free_format) odd.note_left(line);
     if (format.print) print_entry(number, entry, format, auxiliary_names.size());
-    check_cell(cell, line, number);
+    check_cell(
+        cell, line, number,
+        free_format ? "" : "\n COLUMNS OF 10 ARE READ: THE BASIC PACKAGE LACKS THE OPTION FREE");
   }
   odd.warn();
 }

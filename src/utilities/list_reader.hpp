@@ -40,8 +40,8 @@ void print_scale_factor(double factor, int first_value, int last_value,
 
 /// Takes layer, row and column of an entry.
 Cell next_cell(InputLine& line);
-/// Stops the run when the cell lies outside the grid.
-void check_cell(const Cell& cell, const InputLine& line, int entry);
+/// Stops the run when the cell lies outside the grid. The hint ends the message.
+void check_cell(const Cell& cell, const InputLine& line, int entry, const char* hint = "");
 
 /// How the entries of a list are read and printed. Values 1 to 3 are layer, row and column; then
 /// come the package's own values and the auxiliary ones.

@@ -19,6 +19,17 @@ std::size_t next_start(const InputLine& line) {
   return column;
 }
 
+bool is_number(std::string_view word) { return !word.empty() && to_double(word); }
+
+bool has_numbers_left(const InputLine& line) {
+  if (!more_words(line)) return false;
+  InputLine rest = line;
+  if (!is_number(UGETWORD(rest))) return false;
+  while (more_words(rest))
+    if (!is_number(UGETWORD(rest))) return has_decimal_comma(line.text);
+  return true;
+}
+
 int stress_period = 0;
 
 std::string place(int unit, int number) {
@@ -174,18 +185,52 @@ bool same_name(std::string_view a, std::string_view b) {
 
 std::string place_of(const InputLine& line) { return place(line.unit, line.number); }
 
-bool has_numbers_left(const InputLine& line) {
-  InputLine rest = line;
-  const std::string_view word = UGETWORD(rest);
-  return !word.empty() && to_double(word);
+bool has_decimal_comma(std::string_view record) {
+  if (record.find(',') == std::string_view::npos) return false;
+  bool plain = false, with_comma = false;
+  while (!record.empty()) {
+    const std::string_view word = record.substr(0, record.find_first_of(" \t"));
+    record.remove_prefix(std::min(word.size() + 1, record.size()));
+    if (word.empty()) continue;
+    const std::size_t comma = std::min(word.find(','), word.size());
+    const bool begins_with_number = is_number(word.substr(0, comma));
+    if (!begins_with_number && plain) break;  // remarks
+    if (!begins_with_number) continue;
+    plain = plain || comma == word.size();
+    with_comma = with_comma || (comma < word.size() && is_number(word.substr(comma + 1)));
+  }
+  return plain && with_comma;
 }
 
-void warn_about_numbers_left(const InputLine& line) {
-  if (!has_numbers_left(line)) return;
+void OddLines::note(const InputLine& line, const std::string& fault) {
+  if (++count_ == 1)
+    first_ = fault + "\n " + place_of(line) + ":\n " +
+             std::string(trimmed(line.text.substr(0, RECORD_WIDTH)));
+}
+
+void OddLines::note_missing(const InputLine& line, int needed) {
+  InputLine words = line;
+  int given = 0;
+  for (words.next = 0; more_words(words); ++given) UGETWORD(words);
+  note(line, "ONLY " + std::to_string(given) + " OF " + std::to_string(needed) +
+                 " VALUES ARE THERE, THE OTHERS ARE 0");
+}
+
+void OddLines::note_left(const InputLine& line) {
+  if (has_numbers_left(line))
+    note(line,
+         "MORE VALUES ARE THERE THAN ARE READ. COMMAS SEPARATE VALUES, DECIMALS NEED A POINT");
+}
+
+void OddLines::note_comma(const InputLine& line) {
+  if (has_decimal_comma(line.text)) note(line, "COMMAS SEPARATE VALUES, DECIMALS NEED A POINT");
+}
+
+void OddLines::warn() const {
+  if (count_ == 0) return;
   list_line();
-  list_line(" WARNING: \"", trimmed(line.text.substr(next_start(line))),
-            "\" IS NOT USED. COMMAS SEPARATE VALUES, DECIMALS NEED A POINT");
-  list_line(" ", place_of(line));
+  list_line(" WARNING: ", first_);
+  if (count_ > 1) list_line(" THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER LINES");
 }
 
 void name_stress_period(int KPERIOD) { stress_period = KPERIOD; }

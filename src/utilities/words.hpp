@@ -57,10 +57,27 @@ std::string place_of(const InputLine& line);
 /// From now on they name this stress period, too.
 void name_stress_period(int KPERIOD);
 
-/// Words behind a line's last value are remarks; but a number there means that the values before it
-/// are not what the modeller had in mind, as after a decimal comma.
-bool has_numbers_left(const InputLine& line);
-void warn_about_numbers_left(const InputLine& line);
+/// Whether a number seems to have a decimal comma: blanks separate the others.
+bool has_decimal_comma(std::string_view record);
+
+/// Lines that can be read, but hardly as the modeller meant them: one warning shows the first and
+/// counts the others.
+class OddLines {
+ public:
+  void note_missing(const InputLine& line, int needed);
+  /// Looks at what is left of a line once its values are taken: words and "3 wells" are remarks,
+  /// but numbers alone show that a decimal comma has moved the values, or that one is too many.
+  void note_left(const InputLine& line);
+  /// Looks for a decimal comma on lines that may go on with further numbers.
+  void note_comma(const InputLine& line);
+  void warn() const;
+
+ private:
+  void note(const InputLine& line, const std::string& fault);
+
+  int count_ = 0;
+  std::string first_;
+};
 
 /// Stops the run: the message, then the file, the line's number and the line itself.
 [[noreturn]] void bad_input(const InputLine& line, const std::string& message);

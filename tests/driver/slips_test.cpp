@@ -1,0 +1,70 @@
+// What the listing says to slips of the pen in input that can still be read.
+
+#include <string>
+
+#include "support.hpp"
+
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+Model small_model(const std::string& options = "FREE") {
+  ModelGrid grid;
+  grid.rows = 2;
+  grid.columns = 3;
+  grid.ibound = {"INTERNAL 1 (FREE) 0\n-1 1 1\n-1 1 1"};
+  grid.options = options;
+  Model model(grid);
+  model.add_flow_and_solver();
+  return model;
+}
+
+TEST(Slips, AreShownAndRemarksAreNot) {
+  const std::string few = "THE OTHERS ARE 0", comma = "DECIMALS NEED A POINT";
+  const struct {
+    std::string type, content, warning, line;
+  } cases[] = {
+      {"RIV", "2 0\n2\n1 1 2 5 1\n1 2 2 5 1 0\n", few, "1 1 2 5 1"},
+      {"RIV", "2 0\n2\n1 1 2 5,5 1 0\n1 2 2 5 1 0\n", comma, "1 1 2 5,5 1 0"},
+      {"RIV", "2 0\n2\n1,1,2,5,1,0\n1 2 2 5 1 0 2 km, 3.5 m wide\n", "", ""},
+      {"DRT", "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 1 0 0 0 0\n", "", ""},
+      {"HFB6", "0 0 1\n1 1 2 1 3\n", few, "1 1 2 1 3"},
+      {"HFB6", "0 0 1\n1 1 2 1 3 0,5\n", comma, "1 1 2 1 3 0,5"},
+      {"RCH", "1 0\n0\nCONSTANT 0,5\n", comma, "CONSTANT 0,5"},
+      {"RCH", "1 0\n0\nCONSTANT\n", few, "CONSTANT"},
+      {"RCH", "1 0\n0\nCONSTANT 1 2 mm a day\n", "", ""},
+      {"RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0,1 0,2 0,3\n0 0 0 none\n", comma, "0,1 0,2 0,3"},
+      {"MNW1", "1 0\nSKIN\n1\n1 1 2 -1,5\n", comma, "1 1 2 -1,5"},
+      {"HOB", "1 0 0 0 -1\n1\nwell 1 1 2 1 1 0 0 18,5\n", comma, "well 1 1 2 1 1 0 0 18,5"},
+      {"HOB", "1 0 0 0 -1\n1,5\nwell 1 1 2 1 0 0 0 18.5\n", comma, "1,5"},
+  };
+  for (const auto& [type, content, warning, line] : cases) {
+    SCOPED_TRACE(type + "\n" + content);
+    Model model = small_model();
+    model.package(type, content);
+    EXPECT_EQ(model.run(), 0) << model.listing();
+    if (warning.empty())
+      EXPECT_THAT(model.listing(), Not(HasSubstr("WARNING")));
+    else
+      EXPECT_THAT(model.listing(), AllOf(HasSubstr(warning), HasSubstr(":\n " + line + "\n")));
+  }
+}
+
+TEST(Slips, ThatStopTheRunNameTheWayOut) {
+  const struct {
+    std::string options, type, content, message;
+  } cases[] = {
+      {"FREE", "RCH", "1 0\n0\nINTERNAL 1\n0 0 0\n0 0 0\n", "IT MAY BE: CONSTANT VALUE"},
+      {"CONSTANT 1", "RCH", "1 0\n", "THE LINE OF OPTIONS IS MISSING"},
+      {"", "RIV", "1 0\n1\n1 1 2 5 1 0\n", "THE BASIC PACKAGE LACKS THE OPTION FREE"},
+  };
+  for (const auto& [options, type, content, message] : cases) {
+    Model model = small_model(options);
+    model.package(type, content);
+    EXPECT_NE(model.run(), 0);
+    EXPECT_THAT(model.listing(), HasSubstr(message));
+  }
+}
+
+}  // namespace
