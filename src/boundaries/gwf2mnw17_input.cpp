@@ -287,7 +287,11 @@ WellRecord read_well_record(MNWDATA& mnw, CutOffs& usual) {
   WellNode& node = record.node;
   record.cut_offs = read_cut_offs(line.capitals, node.rate, usual);
   if (mnw.PLOSS > 1.001) node.loss = numbers_behind(line.capitals, "CP:", 1).at(1).value_or(0);
-  const Numbers numbers = find_numbers(rest, 6);
+  // The numbers of these keywords are none of the six that may stand before them.
+  std::string_view places = rest;
+  for (const char* keyword : {"QCUT", "%CUT", "CP:"})
+    places = places.substr(0, places.find(keyword));
+  const Numbers numbers = find_numbers(places, 6);
   node.quality = numbers.at(1).value_or(-1);
   node.radius = numbers.at(2).value_or(0);
   node.skin = numbers.at(3).value_or(0);

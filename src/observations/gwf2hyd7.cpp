@@ -263,9 +263,13 @@ void GWF2HYD7BAS7AR(int GRIDNUM) {
   hyd.HYDDRYVAL = next_real(line);
   list_line(" HYDROGRAPH VALUES WILL BE SAVED ON UNIT:", integer(hyd.HYDSAVUNIT, 4));
   list_line(" HYDROGRAPH VALUES AT DRY CELLS WILL BE:", general(double(hyd.HYDDRYVAL), 14, 5));
-  while (const auto record = read_record_if_any(unit, HYDROGRAPH_WIDTH))
-    if (!trimmed(record->text).empty())
-      hyd.records.push_back({std::string(record->text), record->number, record->cut});
+  OddLines odd;
+  while (const auto record = read_record_if_any(unit, HYDROGRAPH_WIDTH)) {
+    if (trimmed(record->text).empty()) continue;
+    hyd.records.push_back({std::string(record->text), record->number, record->cut});
+    odd.note_comma(*record);
+  }
+  odd.warn();
   if (!hyd.records.empty()) {
     list_line(" ");
     list_line(" ARR INTYP  KLAY     XL            YL         HYDLBL");

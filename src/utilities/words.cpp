@@ -186,18 +186,21 @@ bool same_name(std::string_view a, std::string_view b) {
 std::string place_of(const InputLine& line) { return place(line.unit, line.number); }
 
 bool has_decimal_comma(std::string_view record) {
-  if (record.find(',') == std::string_view::npos) return false;
+  // Most commas stand before a blank, or all numbers between commas: both are passed quickly.
+  std::size_t comma = record.find(',');
+  while (comma < record.size() && (comma + 1 == record.size() || separates(record[comma + 1])))
+    comma = record.find(',', comma + 1);
+  if (comma >= record.size()) return false;
   bool plain = false, with_comma = false;
   while (!record.empty()) {
     const std::string_view word = record.substr(0, record.find_first_of(" \t"));
     record.remove_prefix(std::min(word.size() + 1, record.size()));
-    if (word.empty()) continue;
-    const std::size_t comma = std::min(word.find(','), word.size());
+    comma = std::min(word.find(','), word.size());
     const bool begins_with_number = is_number(word.substr(0, comma));
-    if (!begins_with_number && plain) break;  // remarks
-    if (!begins_with_number) continue;
-    plain = plain || comma == word.size();
-    with_comma = with_comma || (comma < word.size() && is_number(word.substr(comma + 1)));
+    if (plain && !word.empty() && !begins_with_number) break;  // remarks
+    plain = plain || (begins_with_number && comma == word.size());
+    with_comma = with_comma || (begins_with_number && word.find(',', comma + 1) == word.npos &&
+                                comma < word.size() && is_number(word.substr(comma + 1)));
   }
   return plain && with_comma;
 }

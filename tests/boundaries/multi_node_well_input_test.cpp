@@ -125,6 +125,7 @@ TEST_F(MultiNodeWellInput, ReadsWhatBelongsToAWell) {
   EXPECT_EQ(mnw.wells[0].site, "North/1");
   EXPECT_EQ(mnw.wells[0].limit, -20);
   EXPECT_EQ(mnw.wells[0].reference, 45);
+  EXPECT_EQ(mnw.MNWTAB(3).quality, -1);
   EXPECT_EQ(mnw.MNWTAB(4).quality, 3);
   EXPECT_EQ(mnw.MNWTAB(4).radius, 0);
   EXPECT_EQ(mnw.MNWTAB(4).group, 4);
