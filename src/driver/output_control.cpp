@@ -155,6 +155,13 @@ void mark_layers(InputLine& line, BASDATA& bas, OutputFlag flag, const std::stri
   list_line(row);
 }
 
+/// Arrays are saved on the unit that the options name.
+void warn_about_missing_unit(const BASDATA& bas, const std::string& what) {
+  const int unit = what == "HEAD" ? bas.IHEADUNIT : what == "DRAWDOWN" ? bas.IDDUNIT : bas.IBNDUNIT;
+  if (unit <= 0)
+    list_line(" WARNING: IT IS NOT SAVED, SINCE THE OPTIONS LACK \"", what, " SAVE UNIT\"");
+}
+
 void read_print_or_save(InputLine& line, BASDATA& bas, const std::string& keyword) {
   const bool print = keyword == "PRINT";
   const std::string what = next_upper_word(line);
@@ -174,6 +181,7 @@ void read_print_or_save(InputLine& line, BASDATA& bas, const std::string& keywor
   } else {
     bad_record(line);
   }
+  if (!print && what != "BUDGET") warn_about_missing_unit(bas, what);
 }
 
 /// Records for a step that has passed, or that its period does not have, apply now.

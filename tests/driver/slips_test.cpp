@@ -1,6 +1,7 @@
 // What the listing says to slips of the pen in input that can still be read.
 
 #include <string>
+#include <utility>
 
 #include "support.hpp"
 
@@ -65,6 +66,18 @@ TEST(Slips, ThatStopTheRunNameTheWayOut) {
     model.package(type, content);
     EXPECT_NE(model.run(), 0);
     EXPECT_THAT(model.listing(), HasSubstr(message));
+  }
+}
+
+TEST(Slips, ThatLoseOutputAreShown) {
+  for (const auto& [control, warning] :
+       {std::pair("HEAD SAVE UNIT 51\nPERIOD 1 STEP 12\nSAVE HEAD\n",
+                  "TIME STEP 12 OF STRESS PERIOD 1, WHICH THE MODEL DOES NOT HAVE"),
+        std::pair("PERIOD 1 STEP 1\nSAVE HEAD\n", "THE OPTIONS LACK \"HEAD SAVE UNIT\"")}) {
+    Model model = small_model();
+    model.write("model.oc", control);
+    model.run_well();
+    EXPECT_THAT(model.listing(), HasSubstr(warning));
   }
 }
 
