@@ -29,6 +29,7 @@ bool read_entry(int unit, PARAMDATA& parameters, std::size_t i) {
   FreeList entry(unit, "PARAMETER INPUT FILE");
   parameters.PARNAMES[i] = entry.word().substr(0, NAME_WIDTH);
   parameters.PARVAL[i] = entry.real();
+  entry.warn_about_rest();
   const std::string name = text(parameters.PARNAMES[i], NAME_WIDTH);
   list_line(" ", name, "  ", general_unscaled(parameters.PARVAL[i], 12, 5));
   bool repeated = false;

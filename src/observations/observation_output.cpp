@@ -10,9 +10,7 @@ void list_count(std::string label, std::size_t colon, int count, int width) {
 float read_time_factor(int unit) {
   FreeList list(unit, "TOFFMULT");
   const float TOFFMULT = list.real();
-  OddLines odd;
-  odd.note_left(list.rest());
-  odd.warn();
+  list.warn_about_rest();
   return TOFFMULT;
 }
 

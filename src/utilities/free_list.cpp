@@ -53,6 +53,12 @@ void FreeList::fail(const std::string& message) const {
   bad_input(record(), "ERROR ENCOUNTERED IN READING " + title + ": " + message);
 }
 
+void FreeList::warn_about_rest() const {
+  OddLines odd;
+  odd.note_left(rest());
+  odd.warn();
+}
+
 /// Blanks and at most one comma end a value, so that two commas in a row show a value left out.
 void FreeList::skip_separator() {
   while (at_ != end_ && is_blank(*at_)) ++at_;

@@ -29,6 +29,8 @@ class FreeList {
   InputLine record() const;
   /// That record with its values taken.
   InputLine rest() const;
+  /// Warns when numbers are left on it, as behind a single value with a decimal comma.
+  void warn_about_rest() const;
 
  private:
   void go_to_value();

@@ -38,6 +38,7 @@ TEST(Slips, AreShownAndRemarksAreNot) {
       {"RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0,1 0,2 0,3\n0 0 0 none\n", comma, "0,1 0,2 0,3"},
       {"MNW1", "1 0\nSKIN\n1\n1 1 2 -1,5\n", comma, "1 1 2 -1,5"},
       {"HOB", "1 0 0 0 -1\n1\nwell 1 1 2 1 1 0 0 18,5\n", comma, "well 1 1 2 1 1 0 0 18,5"},
+      {"PVAL", "1\nP1 0,5\n", comma, "P1 0,5"},
       {"HYD", "1 50 -1\nBAS HD C 1 0,5 1 well\n", comma, "BAS HD C 1 0,5 1 well"},
       {"HOB", "1 0 0 0 -1\n1,5\nwell 1 1 2 1 0 0 0 18.5\n", comma, "1,5"},
   };
