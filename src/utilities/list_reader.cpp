@@ -136,19 +136,21 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
   }
   const bool free_format = current<GRIDDATA>().IFREEFMT != 0;
   const int values = format.values + int(auxiliary_names.size());
-  const int needed = format.values - format.optional_values;
+  const int own = format.values - format.optional_values;
+  const int needed = auxiliary_names.empty() ? own : values;
   OddLines odd;
   for (int number = 1; number <= count; ++number) {
     InputLine line = records.next();
     float* const entry = &list(1, first + number - 1);
     Cell cell;
+    bool missing;
     if (free_format) {
       cell = next_cell(line);
-      if (read_words(line, entry, format, auxiliary_names.empty())) odd.note_missing(line, needed);
+      missing = read_words(line, entry, format, auxiliary_names.empty());
     } else {
       cell = {integer_field(line, 1, 10), integer_field(line, 11, 10), integer_field(line, 21, 10)};
       for (int i = 3; i < format.values; ++i) entry[i] = real_field(line, 10 * i + 1, 10);
-      if (trimmed(text_field(line, 10 * needed - 9, 10)).empty()) odd.note_missing(line, needed);
+      missing = trimmed(text_field(line, 10 * own - 9, 10)).empty();
       line.next = 10 * std::size_t(format.values);
     }
     entry[0] = float(cell.layer);
@@ -156,7 +158,11 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
     entry[2] = float(cell.column);
     if (factor != 1)
       for (int i = format.first_scaled - 1; i < format.last_scaled; ++i) entry[i] *= factor;
-    for (int i = format.values; i < values; ++i) entry[i] = next_real(line);
+    for (int i = format.values; i < values; ++i) {
+      missing = missing || !more_words(line);
+      entry[i] = next_real(line);
+    }
+    if (missing) odd.note_missing(line, needed);
     if (free_format) odd.note_left(line);
     if (format.print) print_entry(number, entry, format, auxiliary_names.size());
     check_cell(

@@ -29,6 +29,7 @@ TEST(Slips, AreShownAndRemarksAreNot) {
       {"RIV", "2 0\n2\n1 1 2 5 1\n1 2 2 5 1 0\n", few, "1 1 2 5 1"},
       {"RIV", "2 0\n2\n1 1 2 5,5 1 0\n1 2 2 5 1 0\n", comma, "1 1 2 5,5 1 0"},
       {"RIV", "2 0\n2\n1,1,2,5,1,0\n1 2 2 5 1 0 2 km, 3.5 m wide\n", "", ""},
+      {"RIV", "1 0 AUX A\n1\n1 1 2 5 1 0\n", few, "1 1 2 5 1 0"},
       {"DRT", "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 1 0 0 0 0\n", "", ""},
       {"HFB6", "0 0 1\n1 1 2 1 3\n", few, "1 1 2 1 3"},
       {"HFB6", "0 0 1\n1 1 2 1 3 0,5\n", comma, "1 1 2 1 3 0,5"},
