@@ -31,9 +31,9 @@ CellRow cells_of_row(GRIDDATA& grid, int layer, int row) {
 }
 
 /// Water that the cells of a row hold up to a level.
-struct HeldWater {
+struct HeldRow {
   std::vector<double> volume, slope;
-  explicit HeldWater(int columns) : volume(std::size_t(columns)), slope(volume) {}
+  explicit HeldRow(int columns) : volume(std::size_t(columns)), slope(volume) {}
   void fill(const GRIDDATA& grid, const FlowLayer& layer, int row, const double* level) {
     fill_held_water(grid, layer, {layer.number, row, 1}, grid.NCOLS, level, volume.data(),
                     slope.data());
@@ -42,7 +42,7 @@ struct HeldWater {
 
 /// Where yields change with depth, the slope at a water table may send the next one far past the
 /// solution, and the one after it back. The mean slope since the last iteration ends that.
-void steepen(const FlowLayer& layer, int row, const CellRow& cells, HeldWater& now) {
+void steepen(const FlowLayer& layer, int row, const CellRow& cells, HeldRow& now) {
   double* last_head = layer.last_head.slice(row).data();
   double* last_held = layer.last_held.slice(row).data();
   for (std::size_t i = 0; i < now.slope.size(); ++i) {
@@ -57,14 +57,43 @@ void steepen(const FlowLayer& layer, int row, const CellRow& cells, HeldWater& n
 
 /// (water at the start of the step - water now) / DELT. The water at the head to be found is taken
 /// from the slope at the present one.
-void add_storage(const CellRow& cells, const HeldWater& start, const HeldWater& now,
-                 double per_time) {
-  const double *before = start.volume.data(), *held = now.volume.data(), *slope = now.slope.data();
+template <class Start, class Now>
+void add_storage(const CellRow& cells, double per_time, Start start, Now now) {
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
+    const HeldWater held = now(i);
     const double share = cells.IBOUND[i] > 0 ? per_time : 0;
-    cells.CELLDIAG[i] -= slope[i] * share;
-    cells.CELLRHS[i] -= (before[i] - held[i] + slope[i] * cells.head[i]) * share;
+    cells.CELLDIAG[i] -= held.slope * share;
+    cells.CELLRHS[i] -= (start(i) - held.volume + held.slope * cells.head[i]) * share;
   }
+}
+
+/// Storage that changes at the cells' tops only needs no rows in between.
+void add_storage(const FlowLayer& layer, int row, const CellRow& cells, double per_time) {
+  const View2<const float> below = layer.storage_below_top;
+  const float* full = layer.storage.slice(row).data();
+  const float* part = below.empty() ? full : below.slice(row).data();
+  const auto held = [=](const double* level) {
+    return [=](auto i) {
+      return held_water(level[i], double(cells.top[i]), double(full[i]), double(part[i]));
+    };
+  };
+  const auto start = held(cells.HPREV);
+  add_storage(
+      cells, per_time, [=](auto i) { return start(i).volume; }, held(cells.head));
+}
+
+/// Storage of units whose yields change with depth.
+void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row,
+                           const CellRow& cells, double per_time) {
+  HeldRow start(grid.NCOLS), now(grid.NCOLS);
+  start.fill(grid, layer, row, cells.HPREV);
+  now.fill(grid, layer, row, cells.head);
+  steepen(layer, row, cells, now);
+  add_storage(
+      cells, per_time, [&](auto i) { return start.volume[std::size_t(i)]; },
+      [&](auto i) {
+        return HeldWater{now.volume[std::size_t(i)], now.slope[std::size_t(i)]};
+      });
 }
 
 void correct_flow_from_above(const CellRow& cells, const float* CONDVERT_above) {
@@ -86,17 +115,14 @@ void correct_flow_to_below(const CellRow& cells, const CellRow& next, const floa
 void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
-  HeldWater start(grid.NCOLS), now(grid.NCOLS);
   for (const FlowLayer& layer : flow.layers)
     for (int r = 1; r <= grid.NROWS; ++r) {
       const int k = layer.number;
       const CellRow cells = cells_of_row(grid, k, r);
-      if (transient) {
-        start.fill(grid, layer, r, cells.HPREV);
-        now.fill(grid, layer, r, cells.head);
-        if (layer.bodies != nullptr) steepen(layer, r, cells, now);
-        add_storage(cells, start, now, per_time);
-      }
+      if (transient && layer.bodies != nullptr)
+        add_storage_of_bodies(grid, layer, r, cells, per_time);
+      else if (transient)
+        add_storage(layer, r, cells, per_time);
       if (k > 1 && layer.free_fall)
         correct_flow_from_above(cells, grid.CONDVERT.slice(k - 1).slice(r).data());
       if (k < grid.NLAYS && flow.layer(k + 1).free_fall)

@@ -27,11 +27,10 @@ void fill_held_water(const GRIDDATA& grid, const FlowLayer& layer, const Cell& f
   const float *top = &grid.top(k)(c, r), *full = &layer.storage(c, r);
   const auto fill = [&](auto storage_below_top) {
     for (int i = 0; i < count; ++i) {
-      const double above = level[i] - double(top[i]), S = double(full[i]),
-                   S_below = storage_below_top(i);
-      const double S_here = above > 0 ? S : S_below;
-      slope[i] = S_here;
-      volume[i] = S_here * above;
+      const HeldWater held =
+          held_water(level[i], double(top[i]), double(full[i]), storage_below_top(i));
+      volume[i] = held.volume;
+      slope[i] = held.slope;
     }
   };
   if (layer.bodies != nullptr) {

@@ -7,8 +7,19 @@
 
 #include "flow/flowdata.hpp"
 
-/// Fills in how much water cells of a row hold up to a level of their own, counted from the cell's
-/// top (so that it is negative below), and how much a unit rise of that level adds.
+/// Water in a cell up to a level, counted from the cell's top (so that it is negative below), and
+/// how much a unit rise of that level adds.
+struct HeldWater {
+  double volume, slope;
+};
+
+/// The rule for a cell whose storage changes at its top only.
+inline HeldWater held_water(double level, double top, double storage, double storage_below_top) {
+  const double above = level - top, slope = above > 0 ? storage : storage_below_top;
+  return {slope * above, slope};
+}
+
+/// Fills in how much water cells of a row hold up to a level of their own, and the slopes.
 void fill_held_water(const GRIDDATA& grid, const FlowLayer& layer, const Cell& first, int count,
                      const double* level, double* volume, double* slope);
 

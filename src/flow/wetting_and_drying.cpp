@@ -20,9 +20,10 @@ bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer,
   const double* head = grid.HNEW.slice(k).data();
   const float* top = grid.top(k).data();
   const auto water_table = [=](auto i) { return head[i]; };
-  if (layer.open_top) return fill_thickness(grid, k, water_table, thickness);
+  const auto no_film = [](auto) { return 0.0F; };
+  if (layer.open_top) return fill_thickness(grid, k, water_table, no_film, thickness);
   const auto below_top = [=](auto i) { return std::min(head[i], double(top[i])); };
-  return fill_thickness(grid, k, below_top, thickness);
+  return fill_thickness(grid, k, below_top, no_film, thickness);
 }
 
 bool CellConversions::wetting_is_due() const {
@@ -109,22 +110,20 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
 
 namespace {
 
-/// Returns whether an active cell holds no water. Where water falls through a cell faster than it
-/// comes, its film thins in every iteration without end: less than a billionth of the cell
-/// counts as none, before only rounding is left of it.
+/// Where water falls through a cell faster than it comes, its film thins in every iteration without
+/// end: less than a billionth of the cell counts as none, before only rounding is left of it.
+float thinnest_film(float top, float bottom) { return 1E-9F * (top - bottom); }
+
+/// Returns whether an active cell holds no water.
 bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top,
                     View2<float> thickness) {
   const double* head = grid.HNEW.slice(layer).data();
-  const float* full = top.data();
-  const float* bottom = grid.bottom(layer).data();
-  const auto water_table = [=](auto i) {
-    const double top_of_cell = double(full[i]), base = double(bottom[i]);
-    const double level = std::min(head[i], top_of_cell);
-    return level - base > 1E-9 * (top_of_cell - base) ? level : base;
-  };
-  if (grid.LAYTHEAD(layer) != 0) return fill_thickness(grid, layer, water_table, thickness);
+  const float *full = top.data(), *bottom = grid.bottom(layer).data();
+  const auto film = [=](auto i) { return thinnest_film(full[i], bottom[i]); };
+  const auto water_table = [=](auto i) { return std::min(head[i], double(full[i])); };
+  if (grid.LAYTHEAD(layer) != 0) return fill_thickness(grid, layer, water_table, film, thickness);
   return fill_thickness(
-      grid, layer, [=](auto i) { return full[i]; }, thickness);
+      grid, layer, [=](auto i) { return full[i]; }, film, thickness);
 }
 
 }  // namespace
@@ -133,6 +132,7 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check) {
   const View2<const int> IBOUND = grid.IBOUND.slice(layer.number);
+  const View2<const float> bottom = grid.bottom(layer.number);
   CellConversions conversions(grid, flow, layer, now);
   const auto each_cell = [&](auto change) {
     for (int r = 1; r <= grid.NROWS; ++r)
@@ -144,7 +144,7 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
     });
   if (form_thickness(grid, layer.number, top, thickness))
     each_cell([&](int c, int r) {
-      if (IBOUND(c, r) == 0 || thickness(c, r) > 0) return;
+      if (IBOUND(c, r) == 0 || thickness(c, r) > thinnest_film(top(c, r), bottom(c, r))) return;
       check(c, r);
       conversions.dry(c, r);
       thickness(c, r) = 0;

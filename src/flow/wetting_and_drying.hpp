@@ -14,9 +14,11 @@ struct Iteration {
 };
 
 /// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0. `surface` tells how
-/// high it stands in each of them, counted from 0. Returns whether an active cell holds no water.
-template <class Surface>
-bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<float> thickness) {
+/// high it stands in each of them, counted from 0, and `film` how thin it may be and still count as
+/// none. Returns whether an active cell holds no water.
+template <class Surface, class Film>
+bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, Film film,
+                    View2<float> thickness) {
   const int* IBOUND = grid.IBOUND.slice(layer).data();
   const float* bottom = grid.bottom(layer).data();
   float* result = thickness.data();
@@ -24,7 +26,7 @@ bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<floa
   for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
     const auto wet = float(surface(i) - bottom[i]);
     const bool active = IBOUND[i] != 0;
-    without_water |= int(active) & int(wet <= 0);
+    without_water |= int(active) & int(wet <= film(i));
     result[i] = active ? wet : 0;
   }
   return without_water != 0;
