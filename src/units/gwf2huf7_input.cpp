@@ -2,7 +2,7 @@
 // anisotropy (LVDA), and prepares the cells.
 
 #include <algorithm>
-#include <cmath>
+#include <limits>
 #include <set>
 
 #include "flow/layer_preparation.hpp"
@@ -158,9 +158,17 @@ TypeNames read_parameters(int input_unit, int count, const TypeNames& allowed,
 /// Most clusters name their unit. The storage of the uppermost cells belongs to none.
 ClusterTarget unit_target(const HUFDATA& huf) {
   return {"UNIT: ", [&huf](InputLine& line, const std::string& type) {
-            if (type != "SYTP") return next_unit(line, huf, false);
-            next_word(line);
-            return 1;
+            if (type == "SYTP") {
+              next_word(line);
+              return 1;
+            }
+            const int number = next_unit(line, huf, false);
+            const bool has_ratio = huf.units[std::size_t(number - 1)].UNITVANI != 0;
+            if (type == (has_ratio ? "VK" : "VANI"))
+              list_line(" WARNING: THE FLAG OF THIS UNIT MAKES THE PARAMETER'S VALUES ",
+                        has_ratio ? "RATIOS OF HORIZONTAL TO VERTICAL CONDUCTIVITY"
+                                  : "VERTICAL CONDUCTIVITIES");
+            return number;
           }};
 }
 
@@ -292,7 +300,8 @@ void GWF2HUF7RPGD(int GRIDNUM) {
     huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
     huf.last_head.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
     huf.last_held.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-    std::copy(grid.HNEW.begin(), grid.HNEW.end(), huf.last_head.begin());
+    // No iteration comes before the first.
+    std::fill(huf.last_head.begin(), huf.last_head.end(), std::numeric_limits<double>::quiet_NaN());
   }
   build_unit_properties(grid, huf);
   describe_layers(grid, huf, LAYWT, flow);

@@ -66,6 +66,19 @@ TEST(HydrogeologicUnits, KeepTheirWaterWhileATankEmptiesAndFills) {
   EXPECT_NEAR(model.budget("STORAGE").out, SS * 10 * AREA, 1e-4);
 }
 
+// While the water table stays in one unit, its storage needs no second iteration.
+TEST(HydrogeologicUnits, StoreTheirWaterInOneDirectSolution) {
+  ModelGrid grid = strip(1, -4, -8);
+  grid.periods = {"1 1 1 SS", "1 2 1 TR"};
+  Model model(grid);
+  model.package("ZAR2", unit_file("1\n0\n", {{0, 10, 5, 1, 1e-5, 0.2}}));
+  model.package("WEL", "1 0\n0 0\n1 0\n1 1 3 -100\n");
+  model.package("DE4", "1 0 0 0\n3 0 1 1E-5 1\n");
+  model.run_well();
+  EXPECT_GT(model.budget("STORAGE").in, 1);
+  EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+}
+
 TEST(HydrogeologicUnits, FadeWithDepth) {
   // The mean of 10^(-L depth) over a piece is (10^(-L a) - 10^(-L b)) / (L (b - a) ln 10).
   const auto mean = [](double L, double a, double b) {
