@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double EPS = 1E-10;
+constexpr double ROUNDING = 1E-13;  // part of a number that a difference may leave in place of 0
 
 /// A row of the tableau: its constant as column 0, then the coefficients other than 0 by column.
 class Row {
@@ -38,6 +39,7 @@ class Row {
   /// Subtracts a multiple of another row, except in one column.
   void subtract(const Row& other, double factor, int except) {
     constexpr std::size_t MUCH = 16;  // from here on a search is faster than a walk
+    bool cancels = false;
     const bool is_fuller = entries.size() > MUCH * other.entries.size();
     std::vector<Entry> added;
     auto place = entries.begin();
@@ -47,11 +49,20 @@ class Row {
         place = entries.begin() + (find(place, entry.column) - entries.cbegin());
       else
         while (place != entries.end() && place->column < entry.column) ++place;
-      if (place != entries.end() && place->column == entry.column)
-        place->value -= entry.value * factor;
-      else
-        added.push_back({entry.column, -entry.value * factor});
+      const double change = entry.value * factor;
+      if (place == entries.end() || place->column != entry.column) {
+        added.push_back({entry.column, -change});
+        continue;
+      }
+      place->value -= change;
+      if (std::fabs(place->value) > ROUNDING * std::fabs(change)) continue;
+      place->value = 0;
+      cancels = true;
     }
+    if (cancels)
+      entries.erase(std::remove_if(entries.begin(), entries.end(),
+                                   [](const Entry& entry) { return entry.value == 0; }),
+                    entries.end());
     if (added.empty()) return;
     const auto middle = std::ptrdiff_t(entries.size());
     entries.insert(entries.end(), added.begin(), added.end());
