@@ -1,6 +1,7 @@
 #include "farm/cell_demand.hpp"
 
 #include <algorithm>
+#include <utility>
 
 #include "farm/cell_water.hpp"
 #include "utilities/listing.hpp"
@@ -40,7 +41,10 @@ void update_root_limits(const GRIDDATA& grid, ZORDATA& zor) {
 
 RootZone root_zone_of(const ZORDATA& zor, const FarmCell& cell, const CellWater& water) {
   const double surface = zor.GSURF(cell.column, cell.row);
-  const double fringe = zor.soils[std::size_t(cell.soil)].capillary_fringe;
+  // Without a fringe uptake would end at one head, where the water table finds no rest.
+  constexpr double LEAST_FRINGE = 0.001;  // of the root depth
+  const double fringe =
+      std::max(zor.soils[std::size_t(cell.soil)].capillary_fringe, LEAST_FRINGE * cell.root_depth);
   const double bottom = surface - cell.root_depth;
   if (!zor.settings.roots_are_limited() || cell.crop < 1)
     return {surface, surface, bottom, bottom, fringe, 0, 0};
@@ -144,13 +148,18 @@ void start_afresh(const GRIDDATA& grid, ZORDATA& zor) {
 }
 
 void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
+  zor.follows_heads = true;
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
     water.cell = highest_cell(grid, cell.column, cell.row);
     water.need = water.delivered = 0;
     water.is_short = false;
     if (cell.crop == 0) return;
-    const double head = head_of(grid.HNEW, water.cell);
-    water.use = crop_use(land_of(zor, cell, water, grid), head);
+    const CellLand land = land_of(zor, cell, water, grid);
+    const double last = std::exchange(water.head, head_of(grid.HNEW, water.cell)), now = water.head;
+    if (last != NO_WATER_TABLE && now != NO_WATER_TABLE) water.head = approach(land, last, now);
+    if (water.head != now) zor.follows_heads = false;
+    const double head = water.head;
+    water.use = crop_use(land, head);
     if (cell.crop < 1) return;
     const Line& need = water.use.irrigation;
     water.need = need.at(head);
@@ -164,7 +173,7 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
     water.recharge = {};
     if (cell.crop == 0) return;
-    const double head = head_of(grid.HNEW, water.cell);
+    const double head = water.head;
     const CellLand land = land_of(zor, cell, water, grid);
     const CellUse& use = water.use;
     const Line delivered =

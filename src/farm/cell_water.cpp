@@ -1,6 +1,8 @@
 #include "farm/cell_water.hpp"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace {
 
@@ -55,7 +57,34 @@ Line evaporation_from(const RootZone& roots, double most, double head) {
   return {most * (1 - roots.surface / roots.fringe), most / roots.fringe};
 }
 
+/// The head above which crops need no more than the rain.
+double head_for_rain(const CellLand& land) {
+  const RootZone& roots = land.roots;
+  if (land.transpiration == 0) return roots.surface;
+  const double height = land.rain_transpired / land.transpiration * (roots.surface - roots.bottom);
+  const double dry = roots.wilting - roots.bottom;  // that ground water at the last root leaves
+  if (height <= dry) return roots.wilting - height;
+  return roots.bottom - roots.fringe * std::min((height - dry) / (roots.air - roots.wilting), 1.0);
+}
+
 }  // namespace
+
+double approach(const CellLand& land, double from, double to) {
+  const RootZone& roots = land.roots;
+  const double way = to > from ? 1 : -1;
+  double next = HUGE_VAL, after = HUGE_VAL;  // distances to the limits that lie on the way
+  for (const double limit : {roots.surface, roots.surface - roots.fringe, roots.air, roots.wilting,
+                             roots.bottom, roots.bottom - roots.fringe, head_for_rain(land)}) {
+    const double distance = way * (limit - from);
+    if (distance <= 0) continue;
+    if (distance < next)
+      after = std::exchange(next, distance);
+    else if (distance > next)
+      after = std::min(after, distance);
+  }
+  if (way * (to - from) <= after) return to;
+  return from + way * (next + 0.001 * (after - next));
+}
 
 CellUse crop_use(const CellLand& land, double head) {
   const RootUptake roots = uptake_from(land.roots, land.transpiration, head);

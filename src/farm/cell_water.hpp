@@ -49,6 +49,11 @@ struct CellLand {
   double rain_runoff = 0, irrigation_runoff = 0;  ///< parts of the losses
 };
 
+/// Where to take the balance next when the water table moves: at the new head, but no further than
+/// into the next range where the balance is one line. A head that leaps over the range where uptake
+/// fades out would find none, rise again, and swing for ever.
+double approach(const CellLand& land, double from, double to);
+
 /// What crops draw from each source.
 struct CellUse {
   Line uptake;           ///< by roots from ground water

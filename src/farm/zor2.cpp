@@ -109,6 +109,7 @@ void ZOR2RP(int KPERIOD, int GRIDNUM) {
 void ZOR2AD(int KPERIOD, int GRIDNUM) {
   ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const FarmSettings& settings = zor.settings;
+  for (CellWater& water : zor.cell_waters) water.head = NO_WATER_TABLE;
   const bool resets_efficiency = settings.IEFFBEH % 2 == 1;
   if (!settings.is_daily() && !resets_efficiency) return;
   if (!zor.QMAXRESET) {

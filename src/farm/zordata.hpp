@@ -231,7 +231,8 @@ struct CellWater {
   Sources shares;      ///< of its water, once the best acreage told; 0 before
   double kept_delivery = 0;  ///< where the delivery stays when the need changes
 
-  int cell = 0;  ///< number of the highest active cell; 0 for none
+  int cell = 0;                  ///< number of the highest active cell; 0 for none
+  double head = NO_WATER_TABLE;  ///< at which the balance is taken
   CellUse use;
   double need = 0;        ///< irrigation water that the crop can use
   double delivered = 0;   ///< more than that where some gets lost
@@ -307,6 +308,7 @@ struct ZORDATA {
   std::vector<CellWater> cell_waters;  ///< of each of the cells
   std::vector<FarmWater> farm_waters;
   std::vector<HeadGate> head_gates;  ///< by reach
+  bool follows_heads = true;         ///< whether every balance is taken at the latest head
   bool lacks_well_fields = false;  ///< whether other farms' wells have yet to deliver in this step
   bool waits_for_streams = false;  ///< whether water rights have changed a diversion in this call
   bool keeps_land = false;         ///< whether the flag restarted for them, not for a new step

@@ -198,9 +198,13 @@ double recharge_at(double depth) {
   return irrigation / 0.75 - irrigation + 10 - 1 - rain - roots - sun;
 }
 
-/// A field beside a given head, told in units of length and time: how far the water table lies
-/// below its surface.
-double depth_beside(double neighbour, double length, double time, const char* units) {
+/// A head below the surface of a field, and what passes between them for each unit of difference.
+struct Neighbour {
+  double depth, conductance, fringe = 0.5;
+};
+
+/// How far the water table lies below a field, told in units of length and time.
+double depth_beside(const Neighbour& neighbour, double length, double time, const char* units) {
   const auto in_units = [&](double metres) {
     std::ostringstream text;
     text.precision(12);
@@ -213,34 +217,40 @@ double depth_beside(double neighbour, double length, double time, const char* un
   grid.top = 0;
   grid.bottoms = {-100 * length};
   grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
-  grid.heads = "CONSTANT " + in_units(-neighbour);
+  grid.heads = "CONSTANT " + in_units(-neighbour.depth);
   Model model(grid);
   model.write("model.dis", "1 1 2 1 " + std::string(units) + "\n0\nCONSTANT " + in_units(100) +
                                "\nCONSTANT " + in_units(100) + "\nCONSTANT 0\nCONSTANT " +
                                in_units(-100) + "\n1 1 1 SS\n");
-  model.package("LPF",
-                "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " + in_units(1 / time) + "\nCONSTANT 1\n");
+  model.package("LPF", "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " +
+                           in_units(neighbour.conductance / 100 / time) + "\nCONSTANT 1\n");
   model.package("PCG", "200 50 1\n1E-7 1E-7 1 1 0 0 1\n");
   model.package("ZOR",
                 "1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\nCONSTANT 0\n"
                 "INTERNAL 1 (FREE) -1\n0 1\n1 0.75\nCONSTANT 1\n1 " +
-                    in_units(0.5) + "\nCONSTANT 1\n1 " + in_units(1.5) + "\n1 0.8 0.1 0.1\n0\n1 " +
-                    in_units(0.005 / time) + " 0\nCONSTANT " + in_units(0.001 / time) + "\n");
+                    in_units(neighbour.fringe) + "\nCONSTANT 1\n1 " + in_units(1.5) +
+                    "\n1 0.8 0.1 0.1\n0\n1 " + in_units(0.005 / time) + " 0\nCONSTANT " +
+                    in_units(0.001 / time) + "\n");
   model.run_well();
   return -model.heads()[1] / length;
 }
 
-// Between the cells 100 pass for each unit of head. The balance has one root, found by bisection.
+// The balance has one root, found by bisection. Where little passes, the heads leap far at first.
 TEST(Farms, WaterTableBalancesWhatCropsTakeAndLose) {
-  for (const double neighbour : {-0.2, 0.1, 0.7, 1.4, 1.9, 5.0}) {
+  const Neighbour NEIGHBOURS[] = {{-0.2, 100}, {0.1, 100}, {0.7, 100}, {1.4, 100}, {1.9, 100},
+                                  {5, 100},    {0.1, 10},  {1, 10},    {2.5, 10},  {5, 2}};
+  for (const Neighbour& neighbour : NEIGHBOURS) {
     double high = -1, low = 10;  // depths
     while (low - high > 1E-9) {
       const double depth = (low + high) / 2;
-      (100 * (depth - neighbour) + recharge_at(depth) > 0 ? low : high) = depth;
+      (neighbour.conductance * (depth - neighbour.depth) + recharge_at(depth) > 0 ? low : high) =
+          depth;
     }
-    EXPECT_NEAR(depth_beside(neighbour, 1, 1, "4 2"), low, 1E-5) << neighbour;
-    EXPECT_NEAR(depth_beside(neighbour, 1 / 0.3048, 86400, "1 1"), low, 1E-5) << neighbour;
+    EXPECT_NEAR(depth_beside(neighbour, 1, 1, "4 2"), low, 1E-5) << neighbour.depth;
+    EXPECT_NEAR(depth_beside(neighbour, 1 / 0.3048, 86400, "1 1"), low, 1E-5) << neighbour.depth;
   }
+  // Without a fringe it rests at the last root.
+  EXPECT_NEAR(depth_beside({1.4, 10, 0}, 1, 1, "4 2"), 1.5, 0.002);
 }
 
 // --- Wells ---
