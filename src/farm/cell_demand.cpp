@@ -202,5 +202,8 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
     if (grid.CELLDIAG.flat()(water.cell) - water.recharge.conductance > 0)
       water.recharge = {0, water.recharge.flow(head)};
     add_term(grid, water.cell, water.recharge);
+    // What the soil passes on follows an iteration later. This foresees it, and is 0 at this head.
+    const double slope = std::min(lost.percolation.by_head, 0.0);
+    if (has_soil) add_term(grid, water.cell, {-slope, -slope * head});
   });
 }
