@@ -1,6 +1,7 @@
 #include "farm/cell_demand.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "farm/cell_water.hpp"
@@ -88,6 +89,17 @@ double head_of(const View3<const double>& heads, int cell) {
   return cell == 0 ? NO_WATER_TABLE : heads.flat()(cell);
 }
 
+/// Moves the head at which the balance of a cell is taken. Returns whether that is the latest one.
+bool follow_head(const CellLand& land, double now, CellWater& water) {
+  const double last = std::exchange(water.head, now);
+  const double change = now - std::exchange(water.level, now);
+  if (last == NO_WATER_TABLE || now == NO_WATER_TABLE) return true;
+  // A damped solver takes several iterations to come back.
+  const bool returns = change * (last - now) > 0 && std::fabs(last - now) < 4 * std::fabs(change);
+  water.head = returns ? last : approach(land, last, now);
+  return water.head == now;
+}
+
 /// What a cell asks for. Where the delivery is kept, the need only changes how much is lost.
 Line request(const FarmSettings& settings, const CellWater& water, double efficiency,
              const Line& need, double head) {
@@ -155,9 +167,7 @@ void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
     water.is_short = false;
     if (cell.crop == 0) return;
     const CellLand land = land_of(zor, cell, water, grid);
-    const double last = std::exchange(water.head, head_of(grid.HNEW, water.cell)), now = water.head;
-    if (last != NO_WATER_TABLE && now != NO_WATER_TABLE) water.head = approach(land, last, now);
-    if (water.head != now) zor.follows_heads = false;
+    if (!follow_head(land, head_of(grid.HNEW, water.cell), water)) zor.follows_heads = false;
     const double head = water.head;
     water.use = crop_use(land, head);
     if (cell.crop < 1) return;

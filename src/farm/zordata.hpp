@@ -232,6 +232,7 @@ struct CellWater {
   double kept_delivery = 0;  ///< where the delivery stays when the need changes
 
   int cell = 0;                  ///< number of the highest active cell; 0 for none
+  double level = 0;              ///< of the water table
   double head = NO_WATER_TABLE;  ///< at which the balance is taken
   CellUse use;
   double need = 0;        ///< irrigation water that the crop can use

@@ -203,8 +203,10 @@ struct Neighbour {
   double depth, conductance, fringe = 0.5;
 };
 
-/// How far the water table lies below a field, told in units of length and time.
-double depth_beside(const Neighbour& neighbour, double length, double time, const char* units) {
+/// How far the water table lies below a field, told in units of length and time, and found with
+/// this part of each change of the heads.
+double depth_beside(const Neighbour& neighbour, double length, double time, const char* units,
+                    const char* damping) {
   const auto in_units = [&](double metres) {
     std::ostringstream text;
     text.precision(12);
@@ -224,7 +226,7 @@ double depth_beside(const Neighbour& neighbour, double length, double time, cons
                                in_units(-100) + "\n1 1 1 SS\n");
   model.package("LPF", "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " +
                            in_units(neighbour.conductance / 100 / time) + "\nCONSTANT 1\n");
-  model.package("PCG", "200 50 1\n1E-7 1E-7 1 1 0 0 1\n");
+  model.package("PCG", "200 50 1\n1E-7 1E-7 1 1 0 0 " + std::string(damping) + "\n");
   model.package("ZOR",
                 "1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\nCONSTANT 0\n"
                 "INTERNAL 1 (FREE) -1\n0 1\n1 0.75\nCONSTANT 1\n1 " +
@@ -246,11 +248,12 @@ TEST(Farms, WaterTableBalancesWhatCropsTakeAndLose) {
       (neighbour.conductance * (depth - neighbour.depth) + recharge_at(depth) > 0 ? low : high) =
           depth;
     }
-    EXPECT_NEAR(depth_beside(neighbour, 1, 1, "4 2"), low, 1E-5) << neighbour.depth;
-    EXPECT_NEAR(depth_beside(neighbour, 1 / 0.3048, 86400, "1 1"), low, 1E-5) << neighbour.depth;
+    EXPECT_NEAR(depth_beside(neighbour, 1, 1, "4 2", "1"), low, 1E-5) << neighbour.depth;
+    EXPECT_NEAR(depth_beside(neighbour, 1 / 0.3048, 86400, "1 1", "0.7"), low, 1E-5)
+        << neighbour.depth;
   }
   // Without a fringe it rests at the last root.
-  EXPECT_NEAR(depth_beside({1.4, 10, 0}, 1, 1, "4 2"), 1.5, 0.002);
+  EXPECT_NEAR(depth_beside({1.4, 10, 0}, 1, 1, "4 2", "1"), 1.5, 0.002);
 }
 
 // --- Wells ---
