@@ -1,6 +1,7 @@
 #include "farm/farm_budget.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 #include "utilities/budget_table.hpp"
 
@@ -203,6 +204,12 @@ FarmBudget FarmBudget::of(const ZORDATA& zor, int farm, const GivenWater& given,
           21};
 }
 
+/// What rounding leaves of a farm without water is no discrepancy.
+double farm_discrepancy(double in, double out) {
+  constexpr double NOTHING = 1E-10;
+  return std::fabs(in + out) > NOTHING ? percent_discrepancy(in, out) : 0;
+}
+
 /// The labels of the rates, then those of the volumes.
 std::vector<std::string> budget_labels(const FarmBudget& budget, const char* discrepancy) {
   std::vector<std::string> labels;
@@ -269,13 +276,12 @@ void report_farm_budgets(ZORDATA& zor, const FarmTime& time, const std::vector<G
     auto& volumes = zor.water(farm).FBCUMVOL;
     std::vector<double> values;
     for (const Item& item : items) values.push_back(item.value);
-    values.push_back(
-        percent_discrepancy(items[budget.total_in].value, items[budget.total_out].value));
+    values.push_back(farm_discrepancy(items[budget.total_in].value, items[budget.total_out].value));
     for (std::size_t i = 0; i < items.size(); ++i) {
       volumes[i] += items[i].value * DELT;
       values.push_back(volumes[i]);
     }
-    values.push_back(percent_discrepancy(volumes[budget.total_in], volumes[budget.total_out]));
+    values.push_back(farm_discrepancy(volumes[budget.total_in], volumes[budget.total_out]));
     if (is_due) write_budget(unit, is_text, time, farm, values);
   }
 }
