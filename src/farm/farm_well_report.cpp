@@ -90,8 +90,9 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
   };
   WellList list(zor, time);
   FlowReport report(TERM, unit, time.KSTEP, time.KPERIOD);
-  if (unit != 0 && current<BASDATA>().ICBCFL != 0 && mnw != nullptr && mnw->IMNWCB == 0)
-    note_top_nodes(grid, *mnw, zor, time.KPERIOD);
+  const bool has_notes =
+      unit != 0 && current<BASDATA>().ICBCFL != 0 && mnw != nullptr && mnw->IMNWCB == 0;
+  if (has_notes && !report.has_array()) note_top_nodes(grid, *mnw, zor, time.KPERIOD);
   int entries = 0;
   for (const FarmWell& well : zor.wells) entries += has_record(well) ? 1 : 0;
   report.begin_list(entries, zor.settings.FWAUXNAME);
@@ -110,5 +111,6 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
     report.add_entry(cell != 0 ? cell : grid.cell_number(place), well.rate, auxiliary.data());
   }
   report.save_array();
+  if (has_notes && report.has_array()) note_top_nodes(grid, *mnw, zor, time.KPERIOD);
   report.book();
 }
