@@ -12,6 +12,13 @@ double unmet_demand(ZORDATA& zor, int farm, std::size_t rank) {
   return std::max(unmet, 0.0);
 }
 
+/// What a well field can still pump for others when the lower ranks have theirs.
+double capacity_left(const FarmWater& well_field, std::size_t rank) {
+  double left = well_field.QMAXF;
+  for (std::size_t r = 0; r < rank; ++r) left += std::min(well_field.deliveries[r].rate, 0.0);
+  return std::max(left, 0.0);
+}
+
 }  // namespace
 
 void take_deliveries(const std::vector<Delivery>& deliveries, double demand, Supply& supply) {
@@ -50,7 +57,7 @@ void share_well_fields(ZORDATA& zor) {
       demand += customers.back().unmet;
     }
     if (well_field == 0) continue;
-    const double delivered = std::min(demand, zor.water(well_field).QMAXF);
+    const double delivered = std::min(demand, capacity_left(zor.water(well_field), rank));
     zor.water(well_field).deliveries[rank] = {-delivered, 0};
     for (const Customer& customer : customers)
       zor.water(customer.farm).deliveries[rank] = {

@@ -169,6 +169,22 @@ TEST(Farms, WellsOfOneFarmSupplyAnother) {
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
 
+// It gives what it can pump once, though farm 1 draws on it at two ranks.
+TEST(Farms, WellFieldsDeliverNoMoreThanTheyPump) {
+  Setting setting;
+  setting.shortage = "-1";
+  setting.streams = "1 2 0 0 0 1 0";
+  setting.wells = "1\n1 2 4 8 2 300\n";
+  setting.period = "1 0 1 -2 0 2 -2\n2 0 1 0 0 2 0\n";
+  setting.options = "WELLFIELD";
+  FarmModel model(setting);
+  model.run_well();
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 300, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-wells-in"), 300, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
+}
+
 // Streams run once before the farms find their water.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
   Setting setting;
