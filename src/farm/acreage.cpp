@@ -23,6 +23,17 @@ class Distances {
   std::vector<double> x_, y_;
 };
 
+/// What a farm well lifts its water from: the level of a well with several nodes, as soon as there
+/// is one, or the head in the cell that it pumps.
+double pumped_level(const GRIDDATA& grid, const MNWDATA* mnw, const FarmWell& well, int cell) {
+  constexpr double NO_LEVEL = 1E30;
+  if (well.cell.layer == 0) {
+    const MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
+    if (source.first < source.last && source.level < NO_LEVEL) return source.level;
+  }
+  return grid.HNEW.flat()(cell);
+}
+
 /// The active wells of a farm, and what lifting their water takes.
 struct WellField {
   std::vector<const FarmWell*> wells;
@@ -34,13 +45,10 @@ struct WellField {
       const FarmWell& well = zor.wells[std::size_t(w - 1)];
       const int cell = pumped_cell(grid, mnw, well);
       if (cell == 0 || well.QMAX <= 0) continue;
-      const bool has_level = well.multi_node_well > 0;
-      const double level = has_level ? mnw->wells[std::size_t(well.multi_node_well - 1)].level
-                                     : grid.HNEW.flat()(cell);
       const double top = zor.GSURF(well.cell.column, well.cell.row);
       wells.push_back(&well);
       capacity += well.QMAX;
-      lift += well.QMAX * (top - level);
+      lift += well.QMAX * (top - pumped_level(grid, mnw, well, cell));
       surface += well.QMAX * top;
     }
     if (capacity == 0) return;

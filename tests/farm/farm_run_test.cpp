@@ -295,4 +295,22 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
   }
 }
 
+// In the first iteration a multi-node well has no level yet. The lift still has a sound price, and
+// land that pays with other water keeps its crops.
+TEST(Farms, KnowTheLiftOfNewWells) {
+  Setting setting;
+  setting.shortage = "1 1 1";
+  setting.streams = "1 1 0 0 0 1 0";
+  setting.wells = "1\n0 2 4 -8 2 50\n";
+  setting.once = "1 100 0 10\n1 1 0.01 0 0 0.5 0 0 2\n2 1 0.01 0 0 0.5 0 0 2\n";
+  setting.period = "1 0 1 0\n2 100 1 0\n";
+  setting.more_outputs = "0";
+  FarmModel model(setting);
+  model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 4 0 -1 0.1 0 -50\n");
+  model.run_well();
+  const auto farm = model.budgets()[1];
+  EXPECT_NEAR(farm.at("Q-nrd-in"), 100, 0.01);
+  EXPECT_NEAR(farm.at("Q-wells-in"), 50, 0.01);
+}
+
 }  // namespace
