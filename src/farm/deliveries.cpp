@@ -4,10 +4,9 @@
 
 namespace {
 
-/// What a farm still needs when the deliveries of the lower ranks are used up.
-double unmet_demand(ZORDATA& zor, int farm, std::size_t rank) {
-  double unmet = 0;
-  for (const CellWater& water : zor.waters_of(zor.farm(farm))) unmet += water.delivered;
+/// What a farm still asks for when the deliveries of the lower ranks are used up.
+double unmet_demand(const ZORDATA& zor, int farm, std::size_t rank) {
+  double unmet = request_of(zor, zor.farm(farm)).not_routed;
   for (std::size_t r = 0; r < rank; ++r) unmet -= zor.water(farm).deliveries[r].rate;
   return std::max(unmet, 0.0);
 }
@@ -20,6 +19,22 @@ double capacity_left(const FarmWater& well_field, std::size_t rank) {
 }
 
 }  // namespace
+
+Request request_of(const ZORDATA& zor, const Farm& farm) {
+  Sources shared;
+  Request request;
+  for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
+    const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
+    request.demand += water.delivered;
+    shared.canal += water.delivered * water.shares.canal;
+    shared.not_routed += water.delivered * water.shares.not_routed;
+    shared.wells += water.delivered * water.shares.wells;
+  }
+  const bool is_chosen = shared.sum() > 0;
+  request.canal = is_chosen ? shared.canal : request.demand;
+  request.not_routed = is_chosen ? shared.not_routed : request.demand;
+  return request;
+}
 
 void take_deliveries(const std::vector<Delivery>& deliveries, double demand, Supply& supply) {
   supply.non_routed = supply.to_canal = supply.to_wells = 0;

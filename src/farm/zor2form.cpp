@@ -33,29 +33,6 @@ struct FarmCall {
 
 // --- Farms ---
 
-/// What a farm may take from each source, and needs in all.
-struct Request {
-  double demand = 0;
-  double canal = 0, not_routed = 0;
-};
-
-/// Land of the best acreage asks each source for its share; other land takes what it can get.
-Request request_of(const ZORDATA& zor, const Farm& farm) {
-  Sources shared;
-  Request request;
-  for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
-    const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
-    request.demand += water.delivered;
-    shared.canal += water.delivered * water.shares.canal;
-    shared.not_routed += water.delivered * water.shares.not_routed;
-    shared.wells += water.delivered * water.shares.wells;
-  }
-  const bool is_chosen = shared.sum() > 0;
-  request.canal = is_chosen ? shared.canal : request.demand;
-  request.not_routed = is_chosen ? shared.not_routed : request.demand;
-  return request;
-}
-
 double efficiency_now(const ZORDATA& zor, const Farm& farm) {
   double used = 0, delivered = 0;
   for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
@@ -154,7 +131,10 @@ class WaterPool {
 Request choose_acreage(const FarmCall& call, int f, const Supply& supply, WaterPool& pool) {
   ZORDATA& zor = call.zor;
   const auto at_least_0 = [](double water) { return water < NOTHING ? 0 : water; };
-  const Sources most{zor.water(f).QMAXF, at_least_0(supply.routed), at_least_0(supply.non_routed)};
+  // Other farms come first at the wells that supply them.
+  const double own_wells = zor.water(f).QMAXF + std::min(supply.non_routed, 0.0);
+  const Sources most{at_least_0(own_wells), at_least_0(supply.routed),
+                     at_least_0(supply.non_routed)};
   std::vector<FarmField> fields =
       list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
   const std::string name = "FARM " + std::to_string(f) + " IN STRESS PERIOD " +
@@ -167,6 +147,14 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& supply, WaterP
   list_correction(
       zor, most.sum() - used.sum() > NOTHING ? Correction::more_than_pays : Correction::all_used);
   return request_of(zor, zor.farm(f));
+}
+
+/// Land is given up for the whole step: not before the wells of other farms deliver, and where such
+/// wells stand, not before it is known what the others ask for then.
+bool waits_for_well_fields(const FarmCall& call, const Supply& supply) {
+  const FarmSettings& settings = call.zor.settings;
+  return settings.IWELLFLD && settings.changes_land() &&
+         call.ITERNUM <= (supply.non_routed < 0 ? 2 : 1);
 }
 
 bool needs_measures(const FarmSettings& settings, const Supply& supply, double capacity) {
@@ -188,10 +176,13 @@ void supply_farms(const FarmCall& call) {
     water.last_efficiency = water.efficiency;
     water.efficiency = efficiency_now(zor, zor.farm(f));
     list_supply(zor, f, water.supply);
-    if (zor.waits_for_streams || !needs_measures(settings, water.supply, water.QMAXF)) continue;
+    if (zor.waits_for_streams || waits_for_well_fields(call, water.supply) ||
+        !needs_measures(settings, water.supply, water.QMAXF))
+      continue;
 
     const Supply full = water.supply;
-    if (!water.first_supply && !zor.lacks_well_fields) water.first_supply = full;
+    if (!water.first_supply && (!zor.lacks_well_fields || settings.changes_land()))
+      water.first_supply = full;
     const Request reduced = settings.chooses_acreage() ? choose_acreage(call, f, full, pool)
                                                        : share_shortage(call, f, full);
     water.supply = supply_farm(zor, f, reduced, there);
@@ -231,7 +222,7 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
   limit_wells(grid, call.mnw, ITERNUM, zor);
   find_needs(grid, zor);
   close_idle_wells(grid, call.mnw, zor);
-  zor.lacks_well_fields = zor.settings.IWELLFLD && ITERNUM == 1;
+  zor.lacks_well_fields = zor.settings.IWELLFLD && ITERNUM <= (zor.settings.changes_land() ? 2 : 1);
   if (zor.settings.IWELLFLD && ITERNUM > 1) share_well_fields(zor);
   note_diverted_water(zor);
   supply_farms(call);

@@ -310,7 +310,8 @@ struct ZORDATA {
   std::vector<FarmWater> farm_waters;
   std::vector<HeadGate> head_gates;  ///< by reach
   bool follows_heads = true;         ///< whether every balance is taken at the latest head
-  bool lacks_well_fields = false;  ///< whether other farms' wells have yet to deliver in this step
+  bool lacks_well_fields =
+      false;  ///< whether farms have yet to settle what their wells give others
   bool waits_for_streams = false;  ///< whether water rights have changed a diversion in this call
   bool keeps_land = false;         ///< whether the flag restarted for them, not for a new step
 

@@ -185,6 +185,26 @@ TEST(Farms, WellFieldsDeliverNoMoreThanTheyPump) {
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
 
+// Wells of 600 supply the other farm first. Neither gives up land before it knows what it gets:
+// farm 1 takes 50 from its own wells, where water is cheaper, and farm 2 irrigates with the rest.
+TEST(Farms, ChooseTheirLandWhenWellFieldsDeliver) {
+  Setting setting;
+  setting.shortage = "3 1 1";
+  setting.streams = "1 1 0 0 0 1 0";
+  setting.wells = "2\n1 2 2 7 1 50\n1 2 4 8 2 600\n";
+  setting.once = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
+  setting.period = "1 0 1 -2\n2 0 1 0\n";
+  setting.more_outputs = "0";
+  setting.options = "WELLFIELD";
+  FarmModel model(setting);
+  model.run_well();
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 406, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-nrd-out"), 406, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-wells-in"), 600, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-ti-out"), 194 * 0.75 / 1.125, 0.01);
+}
+
 // Streams run once before the farms find their water.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
   Setting setting;
