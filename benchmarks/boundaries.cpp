@@ -9,6 +9,7 @@
 #include "boundaries/gwf2drn7.hpp"
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
+#include "grid.hpp"
 #include "timing.hpp"
 #include "utilities/files.hpp"
 
@@ -17,16 +18,9 @@ namespace {
 constexpr int ENTRIES = 100000, LAYERS = 10, ROWS = 250, COLUMNS = 400;
 
 void create_grid() {
-  GRIDDATA& grid = create<GRIDDATA>(1);
-  grid.NLAYS = LAYERS;
-  grid.NROWS = ROWS;
-  grid.NCOLS = COLUMNS;
+  GRIDDATA& grid = create_active_grid(LAYERS, ROWS, COLUMNS, 50.0);
   grid.IFREEFMT = 1;
-  allocate_cells(grid);
-  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
-  create<BASDATA>(1).ICBCFL = 2;
-  create<PARAMDATA>(1);
+  current<BASDATA>().ICBCFL = 2;
 }
 
 /// Opens a package's file with as many periods of the same entries as the benchmark reads.

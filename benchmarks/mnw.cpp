@@ -11,6 +11,7 @@
 
 #include "boundaries/gwf2mnw17.hpp"
 #include "flow/flowdata.hpp"
+#include "grid.hpp"
 #include "timing.hpp"
 #include "utilities/files.hpp"
 
@@ -19,12 +20,8 @@ namespace {
 constexpr int NODES = 100000, LAYERS = 10, ROWS = 250, COLUMNS = 400;
 
 void create_grid() {
-  GRIDDATA& grid = create<GRIDDATA>(1);
-  grid.NLAYS = LAYERS;
-  grid.NROWS = ROWS;
-  grid.NCOLS = COLUMNS;
+  GRIDDATA& grid = create_active_grid(LAYERS, ROWS, COLUMNS, 50.0);
   grid.NSTEPS.allocate(1);
-  allocate_cells(grid);
   grid.BOTELEV.allocate(COLUMNS, ROWS, Range(0, LAYERS));
   grid.DELR.allocate(COLUMNS);
   grid.DELC.allocate(ROWS);
@@ -34,12 +31,10 @@ void create_grid() {
     grid.LAYTHEAD(k) = 0;
     std::fill(grid.bottom(k).begin(), grid.bottom(k).end(), float(-10 * k));
   }
-  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
   std::fill(grid.CONDROW.begin(), grid.CONDROW.end(), 100.0F);
   std::fill(grid.DELR.begin(), grid.DELR.end(), 100.0F);
   std::fill(grid.DELC.begin(), grid.DELC.end(), 100.0F);
-  create<BASDATA>(1).ICBCFL = 2;
+  current<BASDATA>().ICBCFL = 2;
 }
 
 void describe_layers(const Array2<float>& conductivity) {

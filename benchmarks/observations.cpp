@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "boundaries/gwf2riv7.hpp"
+#include "grid.hpp"
 #include "observations/flow_observations.hpp"
 #include "observations/obs2bas7.hpp"
 #include "timing.hpp"
@@ -29,14 +30,8 @@ void open_records(FileType type, int unit, const std::string& records) {
 }
 
 void create_grid() {
-  GRIDDATA& grid = create<GRIDDATA>(1);
-  grid.NLAYS = LAYERS;
-  grid.NROWS = ROWS;
-  grid.NCOLS = COLUMNS;
+  GRIDDATA& grid = create_active_grid(LAYERS, ROWS, COLUMNS, 50.0);
   grid.IFREEFMT = 1;
-  allocate_cells(grid);
-  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
   grid.NPER = 1;
   grid.PERLEN.allocate(1);
   grid.NSTEPS.allocate(1);
@@ -45,8 +40,6 @@ void create_grid() {
   grid.PERLEN(1) = float(STEPS);
   grid.NSTEPS(1) = STEPS;
   grid.TSMULT(1) = 1;
-  create<BASDATA>(1);
-  create<PARAMDATA>(1);
 }
 
 /// A group of the same cells as the river's list, in another order, observed in every step.

@@ -8,6 +8,7 @@
 #include <random>
 #include <string>
 
+#include "grid.hpp"
 #include "streams/gwf2str7.hpp"
 #include "timing.hpp"
 #include "utilities/files.hpp"
@@ -16,17 +17,7 @@ namespace {
 
 constexpr int SEGMENTS = 1000, REACHES = 100, LAYERS = 10, ROWS = 250, COLUMNS = 400;
 
-void create_grid() {
-  GRIDDATA& grid = create<GRIDDATA>(1);
-  grid.NLAYS = LAYERS;
-  grid.NROWS = ROWS;
-  grid.NCOLS = COLUMNS;
-  allocate_cells(grid);
-  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-  std::fill(grid.HNEW.begin(), grid.HNEW.end(), 50.0);
-  create<BASDATA>(1);
-  create<PARAMDATA>(1);
-}
+void create_grid() { GRIDDATA& grid = create_active_grid(LAYERS, ROWS, COLUMNS, 50.0); }
 
 /// A tree of segments, each fed by two of higher number.
 void write_streams(const std::string& name) {

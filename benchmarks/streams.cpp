@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <string>
 
+#include "grid.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "timing.hpp"
 #include "utilities/files.hpp"
@@ -16,10 +17,7 @@ namespace {
 constexpr int REACHES = 100000, COLUMNS = 400, RIVER = 2000000;
 
 void create_grid(double head) {
-  GRIDDATA& grid = create<GRIDDATA>(1);
-  grid.NLAYS = 1;
-  grid.NROWS = REACHES / COLUMNS;
-  grid.NCOLS = COLUMNS;
+  GRIDDATA& grid = create_active_grid(1, REACHES / COLUMNS, COLUMNS, head);
   grid.NPER = 1;
   grid.ITIMEUNIT = 4;
   grid.ILENUNIT = 2;
@@ -28,12 +26,8 @@ void create_grid(double head) {
   grid.BOTELEV.allocate(grid.NCOLS, grid.NROWS, Range(0, 1));
   grid.LAYBOTIDX.allocate(1);
   grid.LAYBOTIDX(1) = 1;
-  allocate_cells(grid);
-  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-  std::fill(grid.HNEW.begin(), grid.HNEW.end(), head);
   std::fill(grid.STRT.begin(), grid.STRT.end(), float(head));
-  create<BASDATA>(1).DELT = 1;
-  create<PARAMDATA>(1);
+  current<BASDATA>().DELT = 1;
 }
 
 /// Writes a river of so many reaches in segments of the same length, and reads it.

@@ -56,10 +56,7 @@ void read_areal_rates(View2<float> values, const ArealRates& rates, int flag, in
     }
     UPARARRSUB2(values, 0, flag, input_unit, rates.type, rates.array.title, rates.type, print_code);
   }
-  const GRIDDATA& grid = current<GRIDDATA>();
-  for (int row = 1; row <= grid.NROWS; ++row)
-    for (int column = 1; column <= grid.NCOLS; ++column)
-      values(column, row) = values(column, row) * grid.DELR(column) * grid.DELC(row);
+  multiply_by_area(current<GRIDDATA>(), values);
 }
 
 void read_areal_layers(View2<int> layers, const ArealArray& array, int flag, int lowest,

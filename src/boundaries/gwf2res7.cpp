@@ -98,7 +98,7 @@ std::vector<Filling> fillings(const GRIDDATA& grid, const RESDATA& res, View1<co
   for_each_column(res, [&](int column, int row, int reservoir) {
     const double depth = double(stages(reservoir)) - double(res.RESLAND(column, row));
     if (depth <= 0) return;
-    const double area = double(grid.DELR(column)) * double(grid.DELC(row));
+    const double area = grid.area(column, row);
     all[std::size_t(reservoir - 1)].area += area;
     all[std::size_t(reservoir - 1)].volume += area * depth;
   });

@@ -248,16 +248,16 @@ int share_iteration_limit() {
 
 /// The worst of the packages that move water of their own.
 Imbalance largest_imbalance() {
+  const GRIDDATA& grid = current<GRIDDATA>();
   Imbalance largest;
   const auto compare = [&largest](const Imbalance& other) {
     if (other.share > largest.share) largest = other;
   };
-  if (current<GRIDDATA>().active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
-  if (current<GRIDDATA>().active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
-  if (current<GRIDDATA>().active(LAK))
-    compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
-  if (current<GRIDDATA>().active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
-  if (current<GRIDDATA>().active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
+  if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
+  if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
+  if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
+  if (grid.active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
+  if (grid.active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
   return largest;
 }
 

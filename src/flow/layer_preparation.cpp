@@ -30,12 +30,6 @@ void read_wetting(int unit, int wettable_layers, FLOWDATA& flow) {
   list_line(" IHDWET=", integer(flow.IHDWET, 4));
 }
 
-void multiply_by_area(const GRIDDATA& grid, View2<float> storage) {
-  for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c)
-      storage(c, r) = storage(c, r) * grid.DELR(c) * grid.DELC(r);
-}
-
 bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
   return grid.IBOUND(column, row, layer.number) != 0 ||
          (!layer.WETDRY.empty() && layer.WETDRY(column, row) != 0);

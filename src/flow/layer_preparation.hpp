@@ -7,8 +7,6 @@
 void list_flow_settings(const FLOWDATA& flow, float HDRYCELL);
 /// Reads how dry cells are wetted, if any layer is wettable.
 void read_wetting(int unit, int wettable_layers, FLOWDATA& flow);
-/// Turns storage for a unit area into storage of the cells.
-void multiply_by_area(const GRIDDATA& grid, View2<float> storage);
 /// Whether a cell is active or may be wetted.
 bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, int row);
 /// Takes a cell that no water can reach out of the model.

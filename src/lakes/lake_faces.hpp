@@ -36,7 +36,7 @@ struct LakeFace {
 /// Of the face's cell, seen from above.
 inline double area_of(const GRIDDATA& grid, const LakeFace& face) {
   const Cell cell = grid.cell_at(face.cell);
-  return double(grid.DELR(cell.column)) * double(grid.DELC(cell.row));
+  return grid.area(cell.column, cell.row);
 }
 
 /// Water seeps from the higher of stage and bottom towards the higher of head and bottom.

@@ -90,8 +90,7 @@ void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
           double(swt.WTELCOEF(column, row, system)) * factor,
           double(swt.WTINCOEF(column, row, system)) * factor, -swt.WTEFFOLD(column, row, layer),
           -cells[i].stress(swt.WTGEOSTR(column, row, layer)), -swt.WTPCSTR(column, row, layer));
-      const double compaction =
-          released.total / (double(grid.DELR(column)) * double(grid.DELC(row)));
+      const double compaction = released.total / grid.area(column, row);
       swt.WTSYSCOMP(column, row, system) += compaction;
       double& thickness = swt.WTIBTHK(column, row, system);
       if (swt.WTVOIDOPT > 0 && thickness > 0) {

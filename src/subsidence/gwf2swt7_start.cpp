@@ -30,7 +30,7 @@ void for_each_cell(const SWTDATA& swt, const GRIDDATA& grid, int system, Action 
   std::ptrdiff_t i = 0;
   for (int row = 1; row <= grid.NROWS; ++row)
     for (int column = 1; column <= grid.NCOLS; ++column, ++i)
-      action(i, double(grid.DELR(column)) * double(grid.DELC(row)),
+      action(i, grid.area(column, row),
              cells[i].centre_stress(swt.WTEFFOLD(column, row, layer),
                                     double(swt.WTSATSG(column, row))) *
                  (1 + swt.WTVOID(column, row, system)));

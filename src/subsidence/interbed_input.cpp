@@ -41,11 +41,8 @@ void read_precise(View2<double> values, std::string_view title, int layer, int u
 }
 
 void read_storage(View2<float> values, std::string_view title, int layer, int unit) {
-  const GRIDDATA& grid = current<GRIDDATA>();
   UREADR2D(values, title, layer, unit);
-  for (int row = 1; row <= grid.NROWS; ++row)
-    for (int column = 1; column <= grid.NCOLS; ++column)
-      values(column, row) *= grid.DELR(column) * grid.DELC(row);
+  multiply_by_area(current<GRIDDATA>(), values);
 }
 
 void list_system(int system, std::string_view kind) {

@@ -40,7 +40,7 @@ void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowR
         const Release released =
             release(beds.elastic(column, row, s), beds.virgin(column, row, s), before, now, lowest);
         lowest = std::min({lowest, before, now});
-        const double area = double(grid.DELR(column)) * double(grid.DELC(row));
+        const double area = grid.area(column, row);
         beds.compaction(column, row, s) += released.total / area;
         if (!beds.compaction_virgin.empty()) {
           beds.compaction_virgin(column, row, s) += released.virgin / area;

@@ -44,8 +44,8 @@ double head_in_unit(const UnitModel& model, const HydrogeologicUnit& unit, int r
     resistance += model.part(passed, &HydrogeologicUnit::resistivity, cell, std::min(node, middle),
                              std::max(node, middle));
   if (resistance > NO_WAY_THROUGH) return head;
-  const double downwards = flow_through(Face::lower, upper, grid, model.flow, true) /
-                           (double(grid.DELR(column)) * double(grid.DELC(row)));
+  const double downwards =
+      flow_through(Face::lower, upper, grid, model.flow, true) / grid.area(column, row);
   return middle > node ? head + downwards * resistance : head - downwards * resistance;
 }
 

@@ -213,7 +213,7 @@ UzfColumn make_column(const GRIDDATA& grid, const UZFDATA& uzf, const SoilInput&
                       int row) {
   UzfColumn result;
   result.number = (row - 1) * grid.NCOLS + column;
-  result.area = double(grid.DELR(column)) * double(grid.DELC(row));
+  result.area = grid.area(column, row);
   const int k = surface_layer(uzf, column, row);
   const auto top = double(grid.top(k)(column, row)), VKS = double(uzf.VKS(column, row));
   const double thickness = top - double(grid.bottom(k)(column, row));

@@ -23,6 +23,12 @@ void allocate_cells(GRIDDATA& grid) {
   }
 }
 
+void multiply_by_area(const GRIDDATA& grid, View2<float> values) {
+  for (int row = 1; row <= grid.NROWS; ++row)
+    for (int column = 1; column <= grid.NCOLS; ++column)
+      values(column, row) = values(column, row) * grid.DELR(column) * grid.DELC(row);
+}
+
 void add_budget_term(BASDATA& bas, const char* name, double rate_in, double rate_out) {
   const auto entry = std::size_t(bas.IBUDENTRY++);
   if (bas.BUDGET.size() < entry) bas.BUDGET.resize(entry);

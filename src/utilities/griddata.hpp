@@ -112,7 +112,7 @@ struct GRIDDATA {
   Array3<float> CONDCOL;   ///< conductance to the next row
   Array3<float> CONDVERT;  ///< conductance to the next layer
   std::vector<LakeInGround> LAKES;
-  Array3<float> BUFF;      ///< work array of the budget and output stages
+  Array3<float> BUFF;  ///< work array of the budget and output stages
   Array3<float> STRT;
   Array3<float> DDREFHEAD;  ///< empty while drawdown is measured from STRT
 
@@ -126,6 +126,7 @@ struct GRIDDATA {
     const int before = number - 1;
     return {before / (NROWS * NCOLS) + 1, before / NCOLS % NROWS + 1, before % NCOLS + 1};
   }
+  double area(int column, int row) const { return double(DELR(column)) * double(DELC(row)); }
   /// The layer's bottom, and its top: the surface above it, whether layer or confining bed.
   View2<float> bottom(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer)); }
   View2<float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
@@ -136,6 +137,8 @@ double first_step_length(const GRIDDATA& grid, int KPERIOD);
 
 /// Allocates the arrays with a value for each cell or layer.
 void allocate_cells(GRIDDATA& grid);
+/// Turns values for a unit area into values of the columns.
+void multiply_by_area(const GRIDDATA& grid, View2<float> values);
 
 /// One line of the volumetric budget. Volumes are summed in double precision, so that a hundred
 /// thousand small steps still add up.
