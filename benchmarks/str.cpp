@@ -17,8 +17,6 @@ namespace {
 
 constexpr int SEGMENTS = 1000, REACHES = 100, LAYERS = 10, ROWS = 250, COLUMNS = 400;
 
-void create_grid() { GRIDDATA& grid = create_active_grid(LAYERS, ROWS, COLUMNS, 50.0); }
-
 /// A tree of segments, each fed by two of higher number.
 void write_streams(const std::string& name) {
   std::FILE* file = std::fopen(name.c_str(), "w");
@@ -42,7 +40,7 @@ void write_streams(const std::string& name) {
 int main() {
   open_file(7, "/dev/null", {});
   set_listing(7);
-  create_grid();
+  create_active_grid(LAYERS, ROWS, COLUMNS, 50.0);
   const std::string name = "/tmp/tellura-benchmark-streams";
   write_streams(name);
   open_input(20, name);
