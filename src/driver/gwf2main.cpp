@@ -22,7 +22,6 @@
 #include "boundaries/gwf2wel7.hpp"
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
-#include "driver/heads_at_rest.hpp"
 #include "driver/run_clock.hpp"
 #include "farm/zor2.hpp"
 #include "flow/flow_budget.hpp"
@@ -246,29 +245,30 @@ int share_iteration_limit() {
   return *limits.back();
 }
 
-/// The worst of the packages that move water of their own.
-Imbalance largest_imbalance() {
+/// The package whose water is farthest from rest with the heads that the solvers agree on.
+Imbalance largest_imbalance(int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
   Imbalance largest;
   const auto compare = [&largest](const Imbalance& other) {
-    if (other.share > largest.share) largest = other;
+    if (other.is_worse_than(largest)) largest = other;
   };
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
   if (grid.active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
+  if (grid.active(IBS)) compare(GWF2IBS7IMBALANCE(KPERIOD, GRIDNUM));
+  if (grid.active(SUB)) compare(GWF2SUB7IMBALANCE(KPERIOD, GRIDNUM));
+  if (grid.active(SWT)) compare(GWF2SWT7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
   return largest;
 }
 
-/// Whether the water of these packages is at rest with the heads that the solvers agree on. After
-/// the last iteration a small rest is a warning, so that sound models don't fail.
-bool is_settled(bool last_iteration) {
-  constexpr double AT_REST = 0.001, WRONG = 0.01;
-  const bool farms_wait = current<GRIDDATA>().active(ZOR) && current<ZORDATA>().IZORCONV < 1;
-  if (farms_wait && !last_iteration) return false;
-  const Imbalance rest = largest_imbalance();
-  if (rest.share <= AT_REST) return true;
+/// Whether the packages are at rest, too. After the last iteration a small rest is a warning, so
+/// that sound models don't fail.
+bool is_settled(int KPERIOD, bool last_iteration) {
+  constexpr double WRONG = 0.01;
+  const Imbalance rest = largest_imbalance(KPERIOD);
+  if (rest.is_at_rest()) return true;
   if (!last_iteration) return false;
   const std::string report = rest.place + " IS OFF BY" +
                              std::string(general(100 * rest.share, 10, 3)) +
@@ -279,45 +279,30 @@ bool is_settled(bool last_iteration) {
   return rest.share <= WRONG;
 }
 
-/// Interbeds choose their storage by the heads of the iteration before: the first one takes them
-/// all for elastic, which a slow decline would confirm in every step.
-bool has_interbeds_to_settle(int KPERIOD) {
-  const GRIDDATA& grid = current<GRIDDATA>();
-  return grid.SSFLAG(KPERIOD) == 0 && (grid.active(IBS) || grid.active(SUB) || grid.active(SWT));
-}
-
 /// The farms may take their budget from the final heads.
 void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
   if (current<GRIDDATA>().active(ZOR) && current<ZORDATA>().settings.IRECOMPQ)
     ZOR2FORM(KITERNO, KPERIOD, KSTEP, GRIDNUM);
 }
 
-/// Repeats the outer iteration until it converges; returns whether it did. Without a flow package
-/// and a solver there is nothing to solve, and the heads stay.
+/// Repeats the outer iteration until solvers and packages agree; returns whether they did. Without
+/// a flow package and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   if (MXITER == 0) return true;
-  const bool interbeds = has_interbeds_to_settle(KPERIOD);
-  std::optional<HeadsAtRest> rest;
-  if (interbeds && MXITER == 1) {
-    rest.emplace();
-    MXITER = HeadsAtRest::MOST_CALLS;
-    current<BASDATA>().not_converged = " THE INTERBEDS HAVE NOT COME TO REST IN " +
-                                       std::to_string(MXITER) + " CALLS OF THE SOLVER";
-  }
-  for (int KITERNO = 1; KITERNO <= MXITER; ++KITERNO) {
+  // A solver with a single call takes the step for linear. It is called again while a package isn't
+  // at rest, but need not close what it could not close at once.
+  constexpr int MOST_SINGLE_CALLS = 50;
+  const bool single_call = MXITER == 1;
+  const int last = single_call ? MOST_SINGLE_CALLS : MXITER;
+  for (int KITERNO = 1; KITERNO <= last; ++KITERNO) {
     formulate(KITERNO, KSTEP, KPERIOD);
-    switch (solve(KITERNO, KSTEP, KPERIOD)) {
-      case SolverResult::failed:
-        UHALT();
-      case SolverResult::converged:
-        if (rest ? !rest->reached() : interbeds && KITERNO == 1) break;
-        if (!is_settled(KITERNO == MXITER)) break;
-        formulate_farms_again(KITERNO, KSTEP, KPERIOD);
-        return true;
-      case SolverResult::iterate:
-        if (rest) return false;
-        break;
+    const SolverResult result = solve(KITERNO, KSTEP, KPERIOD);
+    if (result == SolverResult::failed) UHALT();
+    if (result == SolverResult::converged && is_settled(KPERIOD, KITERNO == last)) {
+      formulate_farms_again(KITERNO, KSTEP, KPERIOD);
+      return true;
     }
+    if (result == SolverResult::iterate && single_call) return false;
   }
   return false;
 }

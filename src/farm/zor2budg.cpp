@@ -198,7 +198,7 @@ void lower_limits(const ZORDATA& zor, const Limits& limits, const Cell& cell, do
 Imbalance ZOR2IMBALANCE(int GRIDNUM) {
   ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  if ((zor.IZORCONV < 1 && !zor.keeps_land) || zor.lacks_well_fields || !zor.follows_heads)
+  if (zor.IZORCONV < 1 || zor.lacks_well_fields || !zor.follows_heads)
     return {1, "THE FARMS' WATER"};
   Imbalance largest;
   if (const SFRDATA* const sfr = streams(GRIDNUM); sfr != nullptr)

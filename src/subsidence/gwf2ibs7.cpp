@@ -18,7 +18,8 @@ namespace {
 constexpr int FIELD = 10;
 
 PromptBeds beds_of(const IBSDATA& ibs) {
-  return {ibs.IBLAYLIST, ibs.PRECONH, ibs.IBELASTIC, ibs.IBVIRGIN, ibs.IBCOMPACT, {}, {}};
+  return {
+      ibs.IBLAYLIST, ibs.PRECONH, ibs.IBELASTIC, ibs.IBVIRGIN, ibs.IBCOMPACT, ibs.terms, {}, {}};
 }
 
 void list_banner(int unit) {
@@ -72,6 +73,7 @@ void read_beds(int unit, const GRIDDATA& grid, IBSDATA& ibs) {
   ibs.IBELASTIC.allocate(grid.NCOLS, grid.NROWS, layers);
   ibs.IBVIRGIN.allocate(grid.NCOLS, grid.NROWS, layers);
   ibs.IBCOMPACT.allocate(grid.NCOLS, grid.NROWS, layers);
+  ibs.terms.allocate(grid.NCOLS, grid.NROWS, layers);
   for (int s = 1; s <= layers; ++s) {
     const int layer = ibs.IBLAYLIST(s);
     read_precise(ibs.PRECONH.slice(s), "   PRECONSOLIDATION HEAD", layer, unit);
@@ -170,6 +172,14 @@ void GWF2IBS7FORM(int KPERIOD, int GRIDNUM) {
   if (grid.SSFLAG(KPERIOD) != 0) return;
   formulate(beds_of(select<IBSDATA>(GRIDNUM)), grid, select<BASDATA>(GRIDNUM).DELT);
   renew_factors(grid);
+}
+
+Imbalance GWF2IBS7IMBALANCE(int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) != 0) return {};
+  BedsAtRest rest(grid);
+  compare(beds_of(select<IBSDATA>(GRIDNUM)), grid, select<BASDATA>(GRIDNUM).DELT, rest);
+  return rest.result();
 }
 
 void GWF2IBS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

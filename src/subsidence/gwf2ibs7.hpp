@@ -3,6 +3,8 @@
 #pragma once
 
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
+#include "utilities/imbalance.hpp"
 
 struct IBSDATA {
   int IBCBCUNIT = 0;  ///< unit of the cell-by-cell records
@@ -12,15 +14,17 @@ struct IBSDATA {
   Array1<int> IBLAYFLAG;  ///< for each layer of the model: above 0 when it has interbeds
   Array1<int> IBLAYLIST;  ///< the layers with interbeds, from the top down
   // By column, row and place in that list:
-  Array3<double> PRECONH;    ///< preconsolidation head: the lowest so far
-  Array3<float> IBELASTIC;   ///< water that a cell's beds release for each unit of head, above it
-  Array3<float> IBVIRGIN;    ///< the same below it
-  Array3<double> IBCOMPACT;  ///< compaction since the start
+  Array3<double> PRECONH;      ///< preconsolidation head: the lowest so far
+  Array3<float> IBELASTIC;     ///< water that a cell's beds release for each unit of head, above it
+  Array3<float> IBVIRGIN;      ///< the same below it
+  Array3<double> IBCOMPACT;    ///< compaction since the start
+  Array3<BoundaryTerm> terms;  ///< what the beds put into the last cell equations
 };
 
 void GWF2IBS7AR(int GRIDNUM);
 void GWF2IBS7RP(int KPERIOD, int GRIDNUM);
 void GWF2IBS7FORM(int KPERIOD, int GRIDNUM);
+Imbalance GWF2IBS7IMBALANCE(int KPERIOD, int GRIDNUM);
 void GWF2IBS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
 /// Reads what the step is to print and save, and does it.
 void GWF2IBS7OUTP(int KSTEP, int KPERIOD, int GRIDNUM);

@@ -54,7 +54,7 @@ StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup
 /// changed the head of each cell. The first iteration may take falling heads for elastic, so that
 /// the second one solves all strings, too.
 bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, int KITERNO) {
-  if (sub.exchanges.empty() || KITERNO <= std::max(sub.DBMINITER, 2)) return false;
+  if (!grid.active(SIP) || KITERNO <= std::max(sub.DBMINITER, 2)) return false;
   const SIPDATA& sip = current<SIPDATA>();
   for (std::size_t i = 0; i < group.count; ++i) {
     const int cell = group.places[i].cell;
@@ -65,29 +65,42 @@ bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& gr
   return true;
 }
 
-/// What the strings give to their cells, as a line through the present heads.
-void find_exchanges(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, double DELT,
-                    StringSolver& solver, BoundaryTerm* terms) {
+/// Finds what the strings give to their cells, as a line through the present heads.
+void find_exchanges(SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, double DELT,
+                    StringSolver& solver) {
   const StringBlock block = block_of(sub, grid, group, DELT);
   const StringExchange exchange = solver.solve(block);
   for (std::size_t i = 0; i < group.count; ++i) {
     const double per_time = double(group.places[i].faces) / DELT;
     const double slope = per_time * exchange.slope[i];
-    terms[i] = {-slope, per_time * exchange.flow[i] - slope * block.face[i]};
+    sub.exchanges[group.first + i] = {-slope, per_time * exchange.flow[i] - slope * block.face[i]};
   }
 }
 
 void formulate_strings(SUBDATA& sub, GRIDDATA& grid, double DELT, int KITERNO) {
   StringSolver solver(sub.NN);
   for_each_group(sub, [&](const StringGroup& group) {
-    std::array<BoundaryTerm, STRINGS_IN_BLOCK> unkept;
-    BoundaryTerm* const terms = sub.exchanges.empty() ? unkept.data() : &sub.exchanges[group.first];
-    if (!has_settled(sub, grid, group, KITERNO))
-      find_exchanges(sub, grid, group, DELT, solver, terms);
+    if (!has_settled(sub, grid, group, KITERNO)) find_exchanges(sub, grid, group, DELT, solver);
     for (std::size_t i = 0; i < group.count; ++i) {
       const int cell = group.places[i].cell;
-      if (grid.IBOUND.flat()(cell) > 0) add_term(grid, cell, terms[i]);
+      if (grid.IBOUND.flat()(cell) > 0) add_term(grid, cell, sub.exchanges[group.first + i]);
     }
+  });
+}
+
+/// Solves the strings for the heads that came out: the next cell equations may begin with that.
+void compare_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, BedsAtRest& rest) {
+  StringSolver solver(sub.NN);
+  for_each_group(sub, [&](const StringGroup& group) {
+    std::array<double, STRINGS_IN_BLOCK> in_equations{};
+    const auto flow = [&](std::size_t i) {
+      return sub.exchanges[group.first + i].flow(grid.HNEW.flat()(group.places[i].cell));
+    };
+    for (std::size_t i = 0; i < group.count; ++i) in_equations[i] = flow(i);
+    find_exchanges(sub, grid, group, DELT, solver);
+    for (std::size_t i = 0; i < group.count; ++i)
+      if (grid.IBOUND.flat()(group.places[i].cell) > 0)
+        rest.compare(group.places[i].cell, in_equations[i], flow(i));
   });
 }
 
@@ -120,8 +133,8 @@ void finish_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, FlowReport&
 }  // namespace
 
 PromptBeds prompt_beds(const SUBDATA& sub) {
-  return {sub.NDLAYER,   sub.NDPRECONH,  sub.NDSTORELAS, sub.NDSTORINEL,
-          sub.NDCOMPACT, sub.NDCOMPELAS, sub.NDCOMPINEL};
+  return {sub.NDLAYER,   sub.NDPRECONH, sub.NDSTORELAS, sub.NDSTORINEL,
+          sub.NDCOMPACT, sub.NDTERM,    sub.NDCOMPELAS, sub.NDCOMPINEL};
 }
 
 const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const StringPlace& place) {
@@ -162,6 +175,17 @@ void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM) {
   formulate(prompt_beds(sub), grid, DELT);
   formulate_strings(sub, grid, double(DELT), KITERNO);
   renew_factors(grid);
+}
+
+Imbalance GWF2SUB7IMBALANCE(int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  SUBDATA& sub = select<SUBDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) != 0) return {};
+  const float DELT = select<BASDATA>(GRIDNUM).DELT;
+  BedsAtRest rest(grid);
+  compare(prompt_beds(sub), grid, DELT, rest);
+  compare_strings(sub, grid, double(DELT), rest);
+  return rest.result();
 }
 
 void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

@@ -11,6 +11,7 @@
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
+#include "utilities/imbalance.hpp"
 
 /// What the beds of a material zone are made of.
 struct BedMaterial {
@@ -48,6 +49,7 @@ struct SUBDATA {
   Array3<float> NDSTORINEL;  ///< the same below it
   Array3<double> NDCOMPACT;  ///< compaction since the start: the sum of the next two
   Array3<double> NDCOMPELAS, NDCOMPINEL;
+  Array3<BoundaryTerm> NDTERM;  ///< what the beds put into the last cell equations
 
   // Beds with delay, in the same order.
   Array1<int> DBLAYER;
@@ -63,7 +65,7 @@ struct SUBDATA {
   Array3<double> DBHEAD;                ///< now
   Array3<double> DBHEADPREV;            ///< at the start of the time step
   Array3<double> DBPRECONH;             ///< the lowest so far
-  std::vector<BoundaryTerm> exchanges;  ///< of each string when it was solved last; only with SIP
+  std::vector<BoundaryTerm> exchanges;  ///< of each string when it was solved last
 
   OutputPlan output;
 };
@@ -71,6 +73,7 @@ struct SUBDATA {
 void GWF2SUB7AR(int GRIDNUM);
 void GWF2SUB7RP(int KPERIOD, int GRIDNUM);
 void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM);
+Imbalance GWF2SUB7IMBALANCE(int KPERIOD, int GRIDNUM);
 void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
 void GWF2SUB7OUTP(int KSTEP, int KPERIOD, int GRIDNUM);
 /// Saves the heads inside the thick beds, with which another run can go on.

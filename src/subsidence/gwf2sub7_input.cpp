@@ -96,7 +96,7 @@ void read_numbers_of_beds(int unit, const GRIDDATA& grid, SUBDATA& sub) {
   const std::size_t blocks = (sub.strings.size() - 1) / STRINGS_IN_BLOCK + 1;
   for (Array3<double>* heads : {&sub.DBHEAD, &sub.DBHEADPREV, &sub.DBPRECONH})
     heads->allocate(STRINGS_IN_BLOCK, sub.NN, std::ptrdiff_t(blocks));
-  if (grid.active(SIP)) sub.exchanges.resize(sub.strings.size());
+  sub.exchanges.resize(sub.strings.size());
 }
 
 void read_node_heads(File& file, const SUBDATA& sub, const Array3<double>& heads) {
@@ -129,6 +129,7 @@ void add_compactions(View3<double> total, View3<const double> elastic, View3<con
 void read_prompt_beds(int unit, const GRIDDATA& grid, SUBDATA& sub) {
   for (Array3<double>* values : {&sub.NDPRECONH, &sub.NDCOMPACT, &sub.NDCOMPELAS, &sub.NDCOMPINEL})
     values->allocate(grid.NCOLS, grid.NROWS, sub.NSYSND);
+  sub.NDTERM.allocate(grid.NCOLS, grid.NROWS, sub.NSYSND);
   sub.NDSTORELAS.allocate(grid.NCOLS, grid.NROWS, sub.NSYSND);
   sub.NDSTORINEL.allocate(grid.NCOLS, grid.NROWS, sub.NSYSND);
   for (int s = 1; s <= sub.NSYSND; ++s) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "subsidence/bed_stress.hpp"
 #include "subsidence/interbed_input.hpp"
@@ -47,6 +48,13 @@ double storage_factor(bool only_wet_part, const BedCell& cell, double stress, do
   return part / cell.centre_stress(stress, saturated);
 }
 
+/// What a bed with these storages puts into its cell's equation under a weight.
+BoundaryTerm bed_term(double elastic, double virgin, const BedCell& cell, double weight,
+                      double stress_before, double greatest_stress, double per_time) {
+  return bed_storage(elastic, virgin, -stress_before, -cell.stress(weight), -greatest_stress)
+      .term(cell.head_at(stress_before, weight), per_time);
+}
+
 void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
   const int layer = swt.WTSYSLAY(system);
   const BedCells cells(grid, layer);
@@ -57,6 +65,7 @@ void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
   const double* const before = swt.WTEFFOLD.slice(layer).data();
   const double* const greatest = swt.WTPCSTR.slice(layer).data();
   double* const factor = swt.storage_factors.slice(system).data();
+  BoundaryTerm* const terms = swt.terms.slice(system).data();
   double* const CELLDIAG = grid.CELLDIAG.slice(layer).data();
   double* const CELLRHS = grid.CELLRHS.slice(layer).data();
   const double per_time = 1 / DELT;
@@ -67,11 +76,31 @@ void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
     const double f = storage_factor(only_wet_part, cell, before[i], double(saturated[i]));
     const bool has_beds = elastic[i] + virgin[i] != 0, has_variable_head = cells.status(i) > 0;
     factor[i] = (has_beds & has_variable_head) ? f : 0;
-    const BoundaryTerm term = bed_storage(elastic[i] * factor[i], virgin[i] * factor[i], -before[i],
-                                          -cell.stress(weight[i]), -greatest[i])
-                                  .term(cell.head_at(before[i], weight[i]), per_time);
+    const BoundaryTerm term = bed_term(elastic[i] * factor[i], virgin[i] * factor[i], cell,
+                                       weight[i], before[i], greatest[i], per_time);
     CELLRHS[i] -= term.inflow;
     CELLDIAG[i] -= term.conductance;
+    terms[i] = term;
+  }
+}
+
+/// Compares what the beds of a system put into the equations with what they would put in now under
+/// these weights above the bottom of their layer.
+void compare_system(const SWTDATA& swt, const GRIDDATA& grid, int system, const double* weight,
+                    double DELT, BedsAtRest& rest) {
+  const int layer = swt.WTSYSLAY(system);
+  const BedCells cells(grid, layer);
+  const std::ptrdiff_t columns = swt.WTSATSG.size();
+  for (std::ptrdiff_t i = 0; i < columns; ++i) {
+    const double factor = swt.storage_factors.slice(system).data()[i];
+    if (factor == 0) continue;
+    const BoundaryTerm now =
+        bed_term(swt.WTELCOEF.slice(system).data()[i] * factor,
+                 swt.WTINCOEF.slice(system).data()[i] * factor, cells[i], weight[i],
+                 swt.WTEFFOLD.slice(layer).data()[i], swt.WTPCSTR.slice(layer).data()[i], 1 / DELT);
+    const int cell = int((layer - 1) * columns + i) + 1;
+    const double head = grid.HNEW.flat()(cell);
+    rest.compare(cell, swt.terms.slice(system).data()[i].flow(head), now.flow(head));
   }
 }
 
@@ -187,6 +216,30 @@ void GWF2SWT7FORM(int KPERIOD, int GRIDNUM) {
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
     formulate_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT));
   renew_factors(grid);
+}
+
+// What a load lacks that follows the heads an iteration late is left for the next step: that needs
+// no more care than the water of other packages.
+Imbalance GWF2SWT7IMBALANCE(int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const SWTDATA& swt = select<SWTDATA>(GRIDNUM);
+  if (grid.SSFLAG(KPERIOD) != 0) return {};
+  const double DELT = double(select<BASDATA>(GRIDNUM).DELT);
+  BedsAtRest under_same_load(grid), under_new_load(grid, Imbalance().at_rest);
+  std::vector<double> weight(swt.WTGEOSTR.slice(0).begin(), swt.WTGEOSTR.slice(0).end());
+  for (int k = 1; k <= last_layer(swt); ++k) {
+    const BedCells cells(grid, k);
+    for (std::size_t i = 0; i < weight.size(); ++i)
+      weight[i] += cells[std::ptrdiff_t(i)].weight(double(swt.WTMOISTSG.data()[i]),
+                                                   double(swt.WTSATSG.data()[i]));
+    for (int s = 1; s <= swt.WTSYSLAY.size(); ++s) {
+      if (swt.WTSYSLAY(s) != k) continue;
+      compare_system(swt, grid, s, swt.WTGEOSTR.slice(k).data(), DELT, under_same_load);
+      compare_system(swt, grid, s, weight.data(), DELT, under_new_load);
+    }
+  }
+  const Imbalance same = under_same_load.result(), later = under_new_load.result();
+  return later.is_worse_than(same) ? later : same;
 }
 
 void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

@@ -10,7 +10,9 @@
 
 #include "subsidence/output_plan.hpp"
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
+#include "utilities/imbalance.hpp"
 
 /// Whether and how the listing shows an array that the package calculates at the start.
 struct StartPrint {
@@ -34,7 +36,9 @@ struct SWTDATA {
   Array3<float> WTELCOEF;    ///< as read; from the start on the elastic storage of the cell's beds
                              ///< times the stress at their centre
   Array3<float> WTINCOEF;    ///< the same for stresses beyond the greatest so far
-  Array3<double> storage_factors;  ///< that make storages of these two, from the last iteration
+  // Of the last cell equations:
+  Array3<double> storage_factors;  ///< that make storages of these two
+  Array3<BoundaryTerm> terms;      ///< what the beds put in
 
   // By column, row and layer:
   Array3<double> WTPCSTR;   ///< preconsolidation stress: the greatest so far at the layer's bottom
@@ -52,6 +56,7 @@ struct SWTDATA {
 void GWF2SWT7AR(int GRIDNUM);
 void GWF2SWT7RP(int KPERIOD, int GRIDNUM);
 void GWF2SWT7FORM(int KPERIOD, int GRIDNUM);
+Imbalance GWF2SWT7IMBALANCE(int KPERIOD, int GRIDNUM);
 void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
 void GWF2SWT7OUTP(int KSTEP, int KPERIOD, int GRIDNUM);
 

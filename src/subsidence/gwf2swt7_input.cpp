@@ -101,6 +101,7 @@ void read_beds(int unit, const GRIDDATA& grid, SWTDATA& swt) {
   const std::ptrdiff_t systems = swt.WTSYSLAY.size();
   for (Array3<double>* values : {&swt.WTIBTHK, &swt.WTVOID, &swt.WTSYSCOMP, &swt.storage_factors})
     values->allocate(grid.NCOLS, grid.NROWS, systems);
+  swt.terms.allocate(grid.NCOLS, grid.NROWS, systems);
   swt.WTELCOEF.allocate(grid.NCOLS, grid.NROWS, systems);
   swt.WTINCOEF.allocate(grid.NCOLS, grid.NROWS, systems);
   const bool storages = swt.WTIDXOPT != 0;

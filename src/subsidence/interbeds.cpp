@@ -6,6 +6,23 @@ void renew_factors(const GRIDDATA& grid) {
   if (grid.active(DE4)) current<DE4DATA>().DELTPREV = 0;
 }
 
+Imbalance BedsAtRest::result() const {
+  if (off_ == 0) return {};
+  // What the cells take and give beside their neighbours
+  double passing = 0;
+  const std::ptrdiff_t cells = grid_.HNEW.size();
+  const int* const IBOUND = grid_.IBOUND.data();
+  const double *const HNEW = grid_.HNEW.data(), *const CELLDIAG = grid_.CELLDIAG.data(),
+                      *const CELLRHS = grid_.CELLRHS.data();
+  for (std::ptrdiff_t i = 0; i < cells; ++i)
+    passing += IBOUND[i] > 0 ? std::abs(CELLDIAG[i] * HNEW[i] - CELLRHS[i]) : 0;
+  const Cell worst = grid_.cell_at(cell_);
+  return {off_ / std::max(given_, passing / 2),
+          "THE WATER OF INTERBEDS IN LAYER " + std::to_string(worst.layer) + ", ROW " +
+              std::to_string(worst.row) + ", COLUMN " + std::to_string(worst.column),
+          at_rest_};
+}
+
 void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {
   const double per_time = 1 / double(DELT);
   for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
@@ -19,12 +36,31 @@ void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {
     const double* const lowest = beds.lowest.slice(s).data();
     const float* const elastic = beds.elastic.slice(s).data();
     const float* const virgin = beds.virgin.slice(s).data();
+    BoundaryTerm* const terms = beds.terms.slice(s).data();
     for (std::ptrdiff_t i = 0; i < columns; ++i) {
       if (IBOUND[i] <= 0) continue;
       const BoundaryTerm term =
           bed_storage(elastic[i], virgin[i], HPREV[i], HNEW[i], lowest[i]).term(HPREV[i], per_time);
       CELLRHS[i] -= term.inflow;
       CELLDIAG[i] -= term.conductance;
+      terms[i] = term;
+    }
+  }
+}
+
+void compare(const PromptBeds& beds, const GRIDDATA& grid, float DELT, BedsAtRest& rest) {
+  for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
+    const View1<const float> elastic = beds.elastic.slice(s).flat();
+    const View1<const float> virgin = beds.virgin.slice(s).flat();
+    const View1<const double> lowest = beds.lowest.slice(s).flat();
+    const View1<const BoundaryTerm> terms = beds.terms.slice(s).flat();
+    const int above = (beds.layers(s) - 1) * int(lowest.size());
+    for (int i = 1; i <= lowest.size(); ++i) {
+      const int cell = above + i;
+      if (grid.IBOUND.flat()(cell) <= 0) continue;
+      const double before = grid.HPREV.flat()(cell), now = grid.HNEW.flat()(cell);
+      const Release released = release(elastic(i), virgin(i), before, now, lowest(i));
+      rest.compare(cell, terms(i).flow(now), released.total / double(DELT));
     }
   }
 }

@@ -2,11 +2,13 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/griddata.hpp"
+#include "utilities/imbalance.hpp"
 
 /// What a bed releases while the head outside it changes: storage x (before - now) - kept.
 struct BedStorage {
@@ -44,16 +46,45 @@ inline Release release(double elastic, double virgin, double before, double now,
 /// storage follows the heads.
 void renew_factors(const GRIDDATA& grid);
 
+/// Compares what beds put into the cell equations with what they give at the heads that came out.
+class BedsAtRest {
+ public:
+  /// The water of beds is a small part of all, but compaction adds up over the years.
+  static constexpr double SMALL_PART = 1e-5;
+
+  explicit BedsAtRest(const GRIDDATA& grid, double at_rest = SMALL_PART)
+      : grid_(grid), at_rest_(at_rest) {}
+
+  /// Takes the flows of a bed into its cell, by the last equations and by the present heads.
+  void compare(int cell, double in_equation, double now) {
+    const double off = std::abs(in_equation - now);
+    off_ += off;
+    given_ += std::abs(now);
+    if (off <= greatest_) return;
+    greatest_ = off;
+    cell_ = cell;
+  }
+  Imbalance result() const;
+
+ private:
+  const GRIDDATA& grid_;
+  double at_rest_;
+  double off_ = 0, given_ = 0, greatest_ = 0;
+  int cell_ = 0;  ///< that is off most
+};
+
 /// Systems of beds without delay. Each lies in one layer and has a value for each of its columns.
 struct PromptBeds {
   View1<const int> layers;
   View3<double> lowest;  ///< preconsolidation head
   View3<const float> elastic, virgin;
   View3<double> compaction;
+  View3<BoundaryTerm> terms;  ///< what they put into the last cell equations
   View3<double> compaction_elastic, compaction_virgin;  ///< empty when nobody asks for them
 };
 
 void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT);
+void compare(const PromptBeds& beds, const GRIDDATA& grid, float DELT, BedsAtRest& rest);
 /// Reports what the beds released in the time step, adds up their compaction and notes new lowest
 /// heads.
 void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowReport& report);

@@ -1,11 +1,18 @@
-// Streams, lakes and farms move water of their own, which follows the heads as the heads follow it.
-// Once the solvers have closed a time step, each of these packages tells how far its water still is
-// from rest; while that is too far and iterations are left, the step goes on.
+// A time step ends when solvers and packages agree. Once the solvers have closed it, each package
+// whose water follows the heads in its own way is asked: how far is what you put into the equations
+// from what you would put in at the heads that came out? While that is too far, the step goes on.
 #pragma once
 
 #include <string>
 
 struct Imbalance {
-  double share = 0;   ///< of the water that passes, by which the flows or their balance are off
-  std::string place;  ///< where that is, such as "LAKE 3"
+  double share = 0;       ///< of the water that passes, by which the flows or their balance are off
+  std::string place;      ///< where that is, such as "LAKE 3"
+  double at_rest = 1e-3;  ///< the greatest share with which the step may end
+
+  bool is_at_rest() const { return share <= at_rest; }
+  /// Whether this one needs more iterations than the other.
+  bool is_worse_than(const Imbalance& other) const {
+    return share * other.at_rest > other.share * at_rest;
+  }
 };

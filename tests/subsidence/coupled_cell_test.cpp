@@ -225,4 +225,38 @@ TEST(Interbeds, AreNotElasticInASlowDecline) {
     }
 }
 
+// Each call of the solver leaves a little of the heads' change to the next one, however long they
+// have rested: that alone is no reason to go on, or to fail. The heads are those of a steady
+// aquifer.
+TEST(Interbeds, RestWithSingleCallsOfTheSolver) {
+  constexpr int N = 12;
+  std::string ibound = "INTERNAL 1 (FREE) -1\n", K = ibound;
+  for (int cell = 0; cell < N * N; ++cell) {
+    const std::string end = cell % N == N - 1 ? "\n" : " ";
+    ibound += (cell % N == 0 ? "-1" : "1") + end;
+    K += std::to_string(2 * std::exp(3 * std::sin(3 * cell * cell))) + end;
+  }
+  std::vector<std::vector<double>> heads;
+  for (const std::string period : {"20000 1 1 SS", "20000 10 1 TR"}) {
+    ModelGrid grid;
+    grid.rows = grid.columns = N;
+    grid.delr = grid.delc = 150;
+    grid.bottoms = {-40};
+    grid.ibound = {ibound};
+    grid.heads = "CONSTANT 20";
+    grid.periods = {period};
+    Model model(grid);
+    model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\n" + K + "CONSTANT 1\n" +
+                             (heads.empty() ? "" : "CONSTANT 1E-5\n"));
+    model.package("WEL", "1 0\n1\n1 6 6 -100\n");
+    if (!heads.empty())
+      model.package("SUB", "0 0 1\n1\nCONSTANT 20\nCONSTANT 1E-4\nCONSTANT 2E-3\n" + ZEROS);
+    model.package("PCG", "1 300 1\n1E-3 0.1 1 2 1 1 1\n");
+    model.run_well();
+    heads.push_back(model.heads());
+  }
+  for (std::size_t cell = 0; cell < heads[0].size(); ++cell)
+    EXPECT_NEAR(heads[1][cell], heads[0][cell], 0.01);
+}
+
 }  // namespace
