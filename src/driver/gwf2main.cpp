@@ -257,7 +257,10 @@ Imbalance largest_imbalance() {
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
   if (grid.active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
-  if (grid.active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
+  if (grid.active(ZOR)) {
+    ZOR2WELLCUT(GRIDNUM);
+    compare(ZOR2IMBALANCE(GRIDNUM));
+  }
   return largest;
 }
 
@@ -265,7 +268,7 @@ Imbalance largest_imbalance() {
 /// the last iteration a small rest is a warning, so that sound models don't fail.
 bool is_settled(bool last_iteration) {
   constexpr double AT_REST = 0.001, WRONG = 0.01;
-  const bool farms_wait = current<GRIDDATA>().active(ZOR) && current<ZORDATA>().IZORCONV < 1;
+  const bool farms_wait = current<GRIDDATA>().active(ZOR) && current<ZORDATA>().open.IZORCONV < 1;
   if (farms_wait && !last_iteration) return false;
   const Imbalance rest = largest_imbalance();
   if (rest.share <= AT_REST) return true;
