@@ -259,7 +259,10 @@ Imbalance largest_imbalance(int KPERIOD) {
   if (grid.active(IBS)) compare(GWF2IBS7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(SUB)) compare(GWF2SUB7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(SWT)) compare(GWF2SWT7IMBALANCE(KPERIOD, GRIDNUM));
-  if (grid.active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
+  if (grid.active(ZOR)) {
+    ZOR2WELLCUT(GRIDNUM);
+    compare(ZOR2IMBALANCE(GRIDNUM));
+  }
   return largest;
 }
 

@@ -160,14 +160,15 @@ void start_afresh(const GRIDDATA& grid, ZORDATA& zor) {
 }
 
 void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
-  zor.follows_heads = true;
+  zor.open.lags_behind_heads = false;
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
     water.cell = highest_cell(grid, cell.column, cell.row);
     water.need = water.delivered = 0;
     water.is_short = false;
     if (cell.crop == 0) return;
     const CellLand land = land_of(zor, cell, water, grid);
-    if (!follow_head(land, head_of(grid.HNEW, water.cell), water)) zor.follows_heads = false;
+    if (!follow_head(land, head_of(grid.HNEW, water.cell), water))
+      zor.open.lags_behind_heads = true;
     const double head = water.head;
     water.use = crop_use(land, head);
     if (cell.crop < 1) return;

@@ -131,7 +131,6 @@ void reopen_rights(SFRDATA& sfr, ZORDATA& zor) {
     if (const int canal = canal_of(sfr, zor, farm); is_diversion(sfr, canal))
       sfr.segment(canal).inflow = 0;
   }
-  zor.waits_for_streams = false;
 }
 
 double appropriate(SFRDATA& sfr, ZORDATA& zor, int farm, double wanted, int PERNUM, int STEPNUM) {
@@ -143,7 +142,7 @@ double appropriate(SFRDATA& sfr, ZORDATA& zor, int farm, double wanted, int PERN
     return std::min(
         {wanted, water.right,
          std::max(water_at_head_gate(sfr, zor, farm) - water_of_older(sfr, zor, farm), 0.0)});
-  if (zor.waits_for_streams) return 0;
+  if (zor.open.waits_for_streams()) return 0;
 
   const int gate = zor.farm(farm).head_gate, segment = sfr.reach(gate).segment;
   Segment& canal = sfr.segment(segment);
@@ -175,8 +174,7 @@ double appropriate(SFRDATA& sfr, ZORDATA& zor, int farm, double wanted, int PERN
     d.asked = std::max(std::min(d.asked, canal.diverted_flow) + more, 0.0);
     if (is_protected) d.asked = std::min(d.asked, std::max(d.limit, 0.0));
     canal.inflow = d.asked;
-    zor.waits_for_streams = zor.keeps_land = true;
-    zor.IZORCONV = 0;
+    zor.open.begin_anew(NewStart::changed_diversion);
     report.decide(d, 0, d.arriving - d.passed, "  CUMULATE PDIV", "EXIT & APPLY NEW PDIV RATES");
     return 0;
   }
@@ -191,8 +189,7 @@ double appropriate(SFRDATA& sfr, ZORDATA& zor, int farm, double wanted, int PERN
 
 void release_water(ZORDATA& zor, double released) {
   if (released <= zor.settings.PCLOSE) return;
-  zor.IZORCONV = -1;
-  zor.waits_for_streams = zor.keeps_land = true;
+  zor.open.begin_anew(NewStart::released_water);
 }
 
 void move_to_older_rights(SFRDATA& sfr, ZORDATA& zor) {

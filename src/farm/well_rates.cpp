@@ -106,9 +106,8 @@ void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor) {
   }
 }
 
-void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, int ITERNUM, ZORDATA& zor) {
-  const bool begins = zor.IZORCONV == 1 || ITERNUM == 1;
-  if (begins) {
+void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
+  if (zor.open.restores_wells()) {
     if (mnw != nullptr) restore_capacities(zor.QMAXRESET, zor);
     restore_capacities(zor.NOCIRNOQ, zor);
   }

@@ -17,7 +17,7 @@ double given_part(const MNWDATA& mnw, const MultiNodeWell& well);
 /// are solved, that is the capacity of its farm wells until they are read again.
 void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor);
 /// Sets what the wells can pump in this iteration. `mnw` is null without multi-node wells.
-void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, int ITERNUM, ZORDATA& zor);
+void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor);
 /// Closes the wells that only serve their own cell where that cell needs nothing.
 void close_idle_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor);
 

@@ -97,13 +97,13 @@ void ZOR2RP(int KPERIOD, int GRIDNUM) {
   reset_deliveries(zor);
   check_crops(zor, KPERIOD != settings.INONIRRSP);
   if (!settings.is_daily()) prepare_crops(KPERIOD, zor);
-  zor.IZORCONV = 0;
-  zor.keeps_land = false;
+  zor.open.begin_anew(NewStart::other_needs);
   if (!current<GRIDDATA>().active(SFR)) return;
   const SFRDATA& sfr = current<SFRDATA>();
   find_farm_reaches(KPERIOD, sfr, zor);
   const bool other_inflows = take_inflows(sfr, zor);
-  if (settings.takes_from_streams() && (other_inflows || !settings.keeps_pool())) zor.IZORCONV = -1;
+  if (settings.takes_from_streams() && (other_inflows || !settings.keeps_pool()))
+    zor.open.begin_anew(NewStart::other_streams);
 }
 
 void ZOR2AD(int KPERIOD, int GRIDNUM) {
@@ -113,9 +113,9 @@ void ZOR2AD(int KPERIOD, int GRIDNUM) {
   const bool resets_efficiency = settings.IEFFBEH % 2 == 1;
   if (!settings.is_daily() && !resets_efficiency) return;
   if (!zor.QMAXRESET) {
-    zor.keeps_land = false;
-    zor.IZORCONV = std::min(zor.IZORCONV, 0);
-    if (!settings.keeps_pool() || restore_diversions(current<SFRDATA>(), zor)) zor.IZORCONV = -1;
+    const bool other_streams =
+        !settings.keeps_pool() || restore_diversions(current<SFRDATA>(), zor);
+    zor.open.begin_anew(other_streams ? NewStart::other_streams : NewStart::other_needs);
   }
   if (settings.is_daily()) prepare_crops(KPERIOD, zor);
 }

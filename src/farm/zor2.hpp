@@ -15,6 +15,9 @@ void ZOR2AD(int KPERIOD, int GRIDNUM);
 /// Works out demand and supply for the latest heads. Runs before the packages that it gives water
 /// to or takes it from, and counts IZORCONV up.
 void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM);
+/// Once the heads are solved: lowers the capacity of farm wells whose multi-node well gives less
+/// than it was asked for. Runs before ZOR2IMBALANCE, which counts with what those wells give.
+void ZOR2WELLCUT(int GRIDNUM);
 /// How much the farms' canal water still changes from iteration to iteration.
 Imbalance ZOR2IMBALANCE(int GRIDNUM);
 /// Lowers the solver's limits when multi-node wells have missed what farms asked of them.

@@ -195,16 +195,20 @@ void lower_limits(const ZORDATA& zor, const Limits& limits, const Cell& cell, do
 
 }  // namespace
 
-Imbalance ZOR2IMBALANCE(int GRIDNUM) {
+void ZOR2WELLCUT(int GRIDNUM) {
   ZORDATA& zor = select<ZORDATA>(GRIDNUM);
+  if (MNWDATA* const mnw = multi_node_wells(GRIDNUM); mnw != nullptr && !zor.open.pending())
+    cut_capacities(select<GRIDDATA>(GRIDNUM), *mnw, zor);
+}
+
+Imbalance ZOR2IMBALANCE(int GRIDNUM) {
+  const ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  if (zor.IZORCONV < 1 || zor.lacks_well_fields || !zor.follows_heads)
-    return {1, "THE FARMS' WATER"};
+  if (const char* const pending = zor.open.pending()) return {1, pending};
   Imbalance largest;
   if (const SFRDATA* const sfr = streams(GRIDNUM); sfr != nullptr)
     largest = change_of_canal_water(*sfr, zor);
-  MNWDATA* const mnw = multi_node_wells(GRIDNUM);
-  if (mnw != nullptr) cut_capacities(grid, *mnw, zor);
+  const MNWDATA* const mnw = multi_node_wells(GRIDNUM);
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
     const FarmWater& water = zor.water(f);
     // A surplus that no well takes shows in the farm's budget.

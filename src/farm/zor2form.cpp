@@ -26,7 +26,7 @@ struct FarmCall {
   ZORDATA& zor;
   SFRDATA* sfr;
   MNWDATA* mnw;
-  int ITERNUM, PERNUM, STEPNUM;
+  int PERNUM, STEPNUM;
 
   bool has_canals() const { return sfr != nullptr && zor.settings.takes_from_streams(); }
 };
@@ -149,14 +149,6 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& supply, WaterP
   return request_of(zor, zor.farm(f));
 }
 
-/// Land is given up for the whole step: not before the wells of other farms deliver, and where such
-/// wells stand, not before it is known what the others ask for then.
-bool waits_for_well_fields(const FarmCall& call, const Supply& supply) {
-  const FarmSettings& settings = call.zor.settings;
-  return settings.IWELLFLD && settings.changes_land() &&
-         call.ITERNUM <= (supply.non_routed < 0 ? 2 : 1);
-}
-
 bool needs_measures(const FarmSettings& settings, const Supply& supply, double capacity) {
   if (settings.IDEFFL == buy_from_outside) return false;
   const bool always = settings.IDEFFL >= always_best_acreage;
@@ -176,12 +168,13 @@ void supply_farms(const FarmCall& call) {
     water.last_efficiency = water.efficiency;
     water.efficiency = efficiency_now(zor, zor.farm(f));
     list_supply(zor, f, water.supply);
-    if (zor.waits_for_streams || waits_for_well_fields(call, water.supply) ||
+    const bool supplies_others = water.supply.non_routed < 0;
+    if (zor.open.waits_for_streams() || zor.open.keeps_land_for_well_fields(supplies_others) ||
         !needs_measures(settings, water.supply, water.QMAXF))
       continue;
 
     const Supply full = water.supply;
-    if (!water.first_supply && (!zor.lacks_well_fields || settings.changes_land()))
+    if (!water.first_supply && (!zor.open.lacks_well_fields() || settings.changes_land()))
       water.first_supply = full;
     const Request reduced = settings.chooses_acreage() ? choose_acreage(call, f, full, pool)
                                                        : share_shortage(call, f, full);
@@ -206,24 +199,21 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
                       zor,
                       grid.active(SFR) ? &select<SFRDATA>(GRIDNUM) : nullptr,
                       grid.active(MNW1) ? &select<MNWDATA>(GRIDNUM) : nullptr,
-                      ITERNUM,
                       PERNUM,
                       STEPNUM};
-  ++zor.IZORCONV;
-  list_line(" TIMESTEP FLAG ... =", integer(zor.IZORCONV, 12), integer(PERNUM, 12),
+  zor.open.begin_call(ITERNUM, zor.settings);
+  list_line(" TIMESTEP FLAG ... =", integer(zor.open.IZORCONV, 12), integer(PERNUM, 12),
             integer(STEPNUM, 12), integer(ITERNUM, 12));
-  if (zor.IZORCONV <= 0) {
+  if (zor.open.is_for_streams()) {
     if (call.has_canals() && zor.settings.has_rights()) reopen_rights(*call.sfr, zor);
     if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
     return;
   }
-  if (zor.IZORCONV == 1 && (!zor.keeps_land || ITERNUM == 1)) start_afresh(grid, zor);
-  zor.keeps_land = zor.waits_for_streams = false;
-  limit_wells(grid, call.mnw, ITERNUM, zor);
+  if (zor.open.restores_land()) start_afresh(grid, zor);
+  limit_wells(grid, call.mnw, zor);
   find_needs(grid, zor);
   close_idle_wells(grid, call.mnw, zor);
-  zor.lacks_well_fields = zor.settings.IWELLFLD && ITERNUM <= (zor.settings.changes_land() ? 2 : 1);
-  if (zor.settings.IWELLFLD && ITERNUM > 1) share_well_fields(zor);
+  if (zor.settings.IWELLFLD && zor.open.has_well_fields()) share_well_fields(zor);
   note_diverted_water(zor);
   supply_farms(call);
   couple_cells(grid, uzf, zor);

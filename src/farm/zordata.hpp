@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "farm/cell_water.hpp"
+#include "farm/open_matters.hpp"
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
@@ -309,15 +310,7 @@ struct ZORDATA {
   std::vector<CellWater> cell_waters;  ///< of each of the cells
   std::vector<FarmWater> farm_waters;
   std::vector<HeadGate> head_gates;  ///< by reach
-  bool follows_heads = true;         ///< whether every balance is taken at the latest head
-  bool lacks_well_fields =
-      false;  ///< whether farms have yet to settle what their wells give others
-  bool waits_for_streams = false;  ///< whether water rights have changed a diversion in this call
-  bool keeps_land = false;         ///< whether the flag restarted for them, not for a new step
-
-  /// Raised by each farm formulate. The outer iterations may end from 1 on, so that a step which
-  /// starts at -1 first lets the streams carry the water that the farms then find.
-  int IZORCONV = 0;
+  OpenMatters open;
 
   // Numbers count from 1.
   Crop& crop(int number) { return crops[std::size_t(number - 1)]; }

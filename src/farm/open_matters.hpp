@@ -1,0 +1,65 @@
+// Farms look for their water while the solvers look for the heads, so that some of it is open for
+// the first iterations. What that is, and when farms begin anew, is decided here alone.
+#pragma once
+
+struct FarmSettings;
+
+/// Why farms begin anew.
+enum class NewStart {
+  /// A period or a step brings other crops, weather or wells: all land bears its crops again.
+  other_needs,
+  /// The same, but the streams don't carry yet what the farms are to find: they run once before.
+  other_streams,
+  /// A right has changed a diversion, and the streams must run before the next one. What was given
+  /// up in this step stays so, or the land would come and go with the water.
+  changed_diversion,
+  /// Land that was given up leaves canal water to younger rights: all canals begin again, and the
+  /// land stays as it is.
+  released_water
+};
+
+class OpenMatters {
+ public:
+  /// Raised by each farm formulate. The outer iterations may end from 1 on, so that a step which
+  /// starts at -1 first lets the streams carry the water that the farms then find.
+  int IZORCONV = 0;
+
+  void begin_anew(NewStart reason);
+  /// Begins a formulate call.
+  void begin_call(int ITERNUM, const FarmSettings& settings);
+
+  // --- What this call does ---
+
+  /// Whether only the streams run.
+  bool is_for_streams() const { return IZORCONV <= 0; }
+  /// Whether all land bears its crops again.
+  bool restores_land() const { return restores_land_; }
+  /// Whether wells have their capacities back: the heads of the last step told the ones they had.
+  bool restores_wells() const { return IZORCONV == 1 || iteration_ == 1; }
+  /// Whether a right has changed a diversion in this call: younger ones can't be served before the
+  /// streams have run, nor can measures against a shortage be taken.
+  bool waits_for_streams() const { return waits_for_streams_; }
+  /// Whether wells of other farms give what was asked of them: nothing was before the first call.
+  bool has_well_fields() const { return iteration_ > 1; }
+  /// Land is given up for the whole step: not before the wells of other farms deliver, and where
+  /// such wells stand, not before it is known what the others ask for then.
+  bool keeps_land_for_well_fields(bool supplies_others) const {
+    return gives_up_land_ && iteration_ <= (supplies_others ? 2 : 1);
+  }
+  /// Whether what well fields give may still change for that reason.
+  bool lacks_well_fields() const { return lacks_well_fields_; }
+
+  /// Set when a balance is taken at another head than the latest one.
+  bool lags_behind_heads = false;
+
+  // --- The end of the step ---
+
+  /// What is still open, however little the farms' flows change; null for nothing.
+  const char* pending() const;
+
+ private:
+  int iteration_ = 0;
+  bool keeps_land_ = false;  // whether the flag restarted for rights, not for a new step
+  bool restores_land_ = false, waits_for_streams_ = false;
+  bool gives_up_land_ = false, lacks_well_fields_ = false;  // with well fields only
+};
