@@ -20,6 +20,7 @@
 #include "boundaries/gwf2res7.hpp"
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
+#include "driver/closed_cells.hpp"
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
@@ -408,6 +409,12 @@ bool run_periods() {
 void explain_failure() {
   list_line(current<BASDATA>().not_converged);
   list_line(" WHAT MAY HELP, IN THIS ORDER:");
+  if (const auto closed = find_closed_cells(current<GRIDDATA>())) {
+    const Cell first = current<GRIDDATA>().cell_at(closed->first);
+    list_line(" - GIVE WATER A WAY OUT OF THE ", integer(closed->count), " CELLS AROUND LAYER ",
+              integer(first.layer), ", ROW ", integer(first.row), ", COLUMN ",
+              integer(first.column), ": IN A STEADY PERIOD THEIR HEADS RISE OR FALL WITHOUT END");
+  }
   list_line(
       " - LOOK AT THE CELL NAMED ABOVE: A STEEP CONTRAST, A WRONG ELEVATION, A BOUNDARY TOO "
       "STRONG");

@@ -154,6 +154,19 @@ TEST(NameFile, StopsOnEntriesThatCannotBeRight) {
   EXPECT_EQ(model.read("model.dis"), dis) << "input must never be emptied";
 }
 
+TEST(Run, TellsWhereWaterHasNoWayOut) {
+  ModelGrid grid;
+  grid.columns = 9;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 1 1 0 1 1 1"};
+  Model model(grid);
+  model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+  // The first well is joined to the specified head, the second to nothing; nothing moves the rest.
+  model.package("WEL", "2 0\n2\n1 1 2 1\n1 1 5 1\n");
+  model.package("PCG", "20 10 1\n1E-5 1E-5 1 0 0 0 1\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr("WAY OUT OF THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 4"));
+}
+
 TEST(Run, StopsWhenAnOutputFileCannotTakeItsData) {
   Model model(ModelGrid{});
   model.write("model.nam",
