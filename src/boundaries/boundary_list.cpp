@@ -78,6 +78,7 @@ void set_list_sizes(const ListKind& kind, BoundaryList& list, int maximum,
   if (list.ICBUNIT > 0)
     list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT ", integer(list.ICBUNIT, 4));
   const std::int64_t active = std::max(maximum, 0), entries = active + parameters.entries;
+  if (active > 0) look_for_flow_file(list.ICBUNIT, kind.package);
   if (entries >= std::numeric_limits<int>::max()) bad_input(line, "TOO MANY LIST ENTRIES");
   list.NPLIST = parameters.parameters;
   list.IPARBEG = int(active) + 1;

@@ -7,6 +7,7 @@
 #include "boundaries/areal.hpp"
 #include "boundaries/evapotranspiration.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/parameters.hpp"
@@ -30,6 +31,7 @@ void read_options(InputLine line, ETSDATA& ets) {
   if (ets.ETSOPT != top_layer && ets.ETSOPT != given_layer)
     bad_input(line, "ILLEGAL ET OPTION CODE. SIMULATION ABORTING");
   print_option(ets.ETSOPT, "EVAPOTRANSPIRATION FROM", ets.ETSCBUNIT);
+  look_for_flow_file(ets.ETSCBUNIT, "ETS");
   print_array_parameter_count(ets.ETSNPAR);
   if (ets.ETSNSEG < 1) {
     list_line(" ERROR: EVAPOTRANSPIRATION RATE FUNCTION MUST CONTAIN AT");

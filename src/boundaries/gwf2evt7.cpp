@@ -5,6 +5,7 @@
 
 #include "boundaries/areal.hpp"
 #include "boundaries/evapotranspiration.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/parameters.hpp"
@@ -46,6 +47,7 @@ void GWF2EVT7AR(int GRIDNUM) {
     bad_input(line, "ILLEGAL ET OPTION CODE (NEVTOP = " + std::string(integer(evt.NEVTOP, 5)) +
                         ") -- SIMULATION ABORTING");
   print_option(evt.NEVTOP, "EVAPOTRANSPIRATION FROM", evt.EVTCBUNIT);
+  look_for_flow_file(evt.EVTCBUNIT, "EVT");
   evt.EVTR.allocate(grid.NCOLS, grid.NROWS);
   evt.EXDP.allocate(grid.NCOLS, grid.NROWS);
   evt.SURF.allocate(grid.NCOLS, grid.NROWS);

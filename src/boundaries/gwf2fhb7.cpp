@@ -6,6 +6,7 @@
 
 #include "boundaries/specified_head.hpp"
 #include "utilities/boundary_term.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
@@ -176,6 +177,7 @@ void print_options(const GRIDDATA& grid, const FHBDATA& fhb) {
     list_line(" CELL-BY-CELL FLOWS WILL BE RECORDED ON UNIT", integer(fhb.FHBCBUNIT, 3));
   else if (fhb.FHBCBUNIT < 0)
     list_line(" CELL-BY-CELL FLOWS WILL BE PRINTED WHEN ICBCFL NOT 0");
+  look_for_flow_file(fhb.FHBCBUNIT, "FHB");
 }
 
 void allocate_series(TimedCells& cells, int times) {

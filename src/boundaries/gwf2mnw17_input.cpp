@@ -9,6 +9,7 @@
 
 #include "boundaries/gwf2mnw17.hpp"
 #include "flow/flowdata.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
@@ -134,6 +135,7 @@ void read_sizes(MNWDATA& mnw) {
   if (mnw.IMNWCB > 0)
     list_line(" CELL-BY-CELL FLOWS WILL BE RECORDED ON UNIT", integer(mnw.IMNWCB, 3));
   if (mnw.IMNWCB < 0) list_line(" CELL-BY-CELL FLOWS WILL BE PRINTED WHEN ICBCFL NOT 0");
+  look_for_flow_file(mnw.IMNWCB, "MNW1");
   list_line("  The heads at the beginning of SP:", integer(mnw.MNWREFSP, 4),
             " will be the default reference elevations.");
   list_line();

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "boundaries/areal.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
@@ -38,6 +39,7 @@ void GWF2RCH7AR(int GRIDNUM) {
     bad_input(line, "ILLEGAL RECHARGE OPTION CODE (NRCHOP = " +
                         std::string(integer(rch.NRCHOP, 5)) + ") -- SIMULATION ABORTING");
   print_option(rch.NRCHOP, "RECHARGE TO", rch.RCHCBUNIT);
+  look_for_flow_file(rch.RCHCBUNIT, "RCH");
   rch.RECH.allocate(grid.NCOLS, grid.NROWS);
   rch.IRCH = top_layers(grid);
   read_areal_parameters(RATES, rch.RCHNPAR, unit);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -24,6 +25,7 @@ void read_options(int unit, RESDATA& res) {
   list_line(" TOTAL NUMBER OF RESERVOIRS: ", integer(res.NRESV, 3));
   if (res.RESCBUNIT > 0)
     list_line(" CELL-BY-CELL FLOWS WILL BE RECORDED ON UNIT", integer(res.RESCBUNIT, 3));
+  look_for_flow_file(res.RESCBUNIT, "RES");
   if (res.RESOPT < top_layer || res.RESOPT > highest_active)
     bad_input(line, "ILLEGAL OPTION CODE. SIMULATION ABORTING");
   print_option(res.RESOPT, "RESERVOIR CONNECTED TO");

@@ -273,8 +273,16 @@ std::string four_fields(const FourFlags& flags, int first_width) {
   return row;
 }
 
-void read_flags_of_all_layers(int unit, const GRIDDATA& grid, BASDATA& bas) {
-  const FourFlags flags = read_four(unit, grid);
+/// The records that follow a step's first one: none where the last flags stay, one for all layers
+/// or for a cross section, or one for each layer.
+std::vector<FourFlags> read_flags(int unit, const GRIDDATA& grid, int layer_code) {
+  const bool single = layer_code == 0 || grid.IXSECTION != 0;
+  std::vector<FourFlags> flags(std::size_t(layer_code < 0 ? 0 : single ? 1 : grid.NLAYS));
+  for (FourFlags& record : flags) record = read_four(unit, grid);
+  return flags;
+}
+
+void set_all_layers(const FourFlags& flags, const GRIDDATA& grid, BASDATA& bas) {
   for (int k = 1; k <= grid.NLAYS; ++k) set_layer(bas, k, flags);
   list_line();
   list_line(" OUTPUT FLAGS FOR ALL LAYERS ARE THE SAME:");
@@ -284,12 +292,11 @@ void read_flags_of_all_layers(int unit, const GRIDDATA& grid, BASDATA& bas) {
   list_line(" ", four_fields(flags, 5));
 }
 
-/// A cross section has one record, other models one for each layer.
-void read_flags_of_each_layer(int unit, const GRIDDATA& grid, BASDATA& bas) {
+void set_each_layer(const std::vector<FourFlags>& records, const GRIDDATA& grid, BASDATA& bas) {
   const bool section = grid.IXSECTION != 0;
   std::vector<std::string> rows;
-  for (int k = 1; k <= (section ? 1 : grid.NLAYS); ++k) {
-    const FourFlags flags = read_four(unit, grid);
+  for (const FourFlags& flags : records) {
+    const int k = int(rows.size()) + 1;
     set_layer(bas, k, flags);
     rows.push_back(section ? four_fields(flags, 12)
                            : std::string(integer(k, 4)) + four_fields(flags, 8));
@@ -311,12 +318,96 @@ void read_numeric_step(int unit, const GRIDDATA& grid, BASDATA& bas) {
   list_line(" HEAD/DRAWDOWN PRINTOUT FLAG =", integer(heads, 2),
             "     TOTAL BUDGET PRINTOUT FLAG =", integer(budget, 2));
   list_line(" CELL-BY-CELL FLOW TERM FLAG =", integer(cell_by_cell, 2));
+  const std::vector<FourFlags> flags = read_flags(unit, grid, layer_code);
   if (layer_code < 0)
     list_line(" REUSING PREVIOUS VALUES OF IOFLG");
   else if (layer_code == 0)
-    read_flags_of_all_layers(unit, grid, bas);
+    set_all_layers(flags.front(), grid, bas);
   else
-    read_flags_of_each_layer(unit, grid, bas);
+    set_each_layer(flags, grid, bas);
+}
+
+// --- A look ahead ---
+
+/// What the run saves in any of its time steps.
+struct Savings {
+  bool heads = false, drawdowns = false, IBOUND = false, flows = false;
+};
+
+/// Numbers the time steps of the whole run. One that its period lacks belongs to the next period.
+class StepNumbers {
+ public:
+  explicit StepNumbers(const GRIDDATA& grid) {
+    for (const int steps : grid.NSTEPS) first_.push_back(first_.back() + steps);
+    first_.push_back(first_.back());
+  }
+  int last() const { return first_.back() - 1; }
+  int operator()(int KPERIOD, int KSTEP) const {
+    const auto period = std::size_t(std::clamp(KPERIOD, 0, int(first_.size()) - 2));
+    return first_[period] + std::clamp(KSTEP - 1, 0, first_[period + 1] - first_[period]);
+  }
+
+ private:
+  std::vector<int> first_ = {1, 1};  ///< step of each period, from period 0 on
+};
+
+/// Records wait for their time step; those that come too late belong to the next one.
+Savings savings_in_words(int unit, const GRIDDATA& grid, const BASDATA& bas) {
+  Savings savings;
+  const StepNumbers number(grid);
+  int step = number(bas.IOCPERIOD, bas.IOCSTEP);
+  while (step <= number.last()) {
+    auto line = next_filled_record(unit);
+    if (!line) break;
+    const std::string keyword = next_upper_word(*line);
+    if (keyword == "PERIOD") {
+      const int period = next_integer(*line);
+      next_word(*line);  // "STEP"
+      step = std::max(step + 1, number(period, next_integer(*line)));
+    } else if (keyword == "SAVE") {
+      const std::string what = next_upper_word(*line);
+      savings.heads |= what == "HEAD";
+      savings.drawdowns |= what == "DRAWDOWN";
+      savings.IBOUND |= what == "IBOUND";
+      savings.flows |= what == "BUDGET";
+    }
+  }
+  return savings;
+}
+
+Savings savings_in_numbers(int unit, const GRIDDATA& grid) {
+  Savings savings, marked;
+  for (int left = StepNumbers(grid).last(); left > 0; --left) {
+    const auto [layer_code, heads, budget, cell_by_cell] = read_four(unit, grid);
+    if (layer_code >= 0) marked = {};
+    for (const FourFlags& flags : read_flags(unit, grid, layer_code)) {
+      marked.heads |= flags[save_head - 1] != 0;
+      marked.drawdowns |= flags[save_drawdown - 1] != 0;
+    }
+    savings.heads |= heads != 0 && marked.heads;
+    savings.drawdowns |= heads != 0 && marked.drawdowns;
+    savings.flows |= cell_by_cell != 0;
+  }
+  return savings;
+}
+
+/// A file that results will go to must be there before the first time step, not hours later.
+void look_for_files(int unit, const GRIDDATA& grid, BASDATA& bas) {
+  const RecordPlace place = text_input(unit).next_place();
+  const Savings savings = bas.OCFORM == OutputControl::words ? savings_in_words(unit, grid, bas)
+                                                             : savings_in_numbers(unit, grid);
+  text_input(unit).go_to(place);
+  bas.saves_flows = savings.flows;
+  const auto look = [](bool is_saved, int save_unit, const std::string& format, const char* what) {
+    if (!is_saved || save_unit <= 0) return;
+    if (format.empty())
+      binary_output(save_unit, what);
+    else
+      text_output(save_unit, what);
+  };
+  look(savings.heads, bas.IHEADUNIT, bas.HEADSVFMT, "HEADS");
+  look(savings.drawdowns, bas.IDDUNIT, bas.DDSVFMT, "DRAWDOWNS");
+  look(savings.IBOUND, bas.IBNDUNIT, bas.BNDSVFMT, "IBOUND");
 }
 
 }  // namespace
@@ -343,6 +434,7 @@ void SGWF2BAS7OCINIT(const GRIDDATA& grid, BASDATA& bas) {
     bas.OCFORM = OutputControl::numeric;
     read_numeric_header(line, grid, bas);
   }
+  look_for_files(line.unit, grid, bas);
 }
 
 void GWF2BAS7OCSTEP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "utilities/budget_records.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 
@@ -11,6 +12,7 @@ void list_flow_settings(const FLOWDATA& flow, float HDRYCELL) {
   if (flow.budget_unit > 0)
     list_line(" CELL-BY-CELL FLOWS WILL BE SAVED ON UNIT",
               integer(flow.budget_unit, flow.wide_listing ? 5 : 3));
+  look_for_flow_file(flow.budget_unit, "THE CELLS");
   list_line(" HEAD AT CELLS THAT CONVERT TO DRY=", general(HDRYCELL, 13, 5));
 }
 

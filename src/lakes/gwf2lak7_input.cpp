@@ -10,6 +10,7 @@
 #include "lakes/lake_reports.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/griddata.hpp"
@@ -65,6 +66,7 @@ void GWF2LAK7AR(int GRIDNUM) {
     return;
   }
   list_settings(lak);
+  look_for_flow_file(lak.LKCBCUNIT, "LAK");
   lak.lakes.resize(std::size_t(lak.NLAKES));
   lak.LKARR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
   lak.LKRUNUZF.allocate(lak.NLAKES);

@@ -109,7 +109,7 @@ FlowFile read_sizes(const FlowObservationKind& kind, const GRIDDATA& grid, FLOWO
   if (data.IUOBSSAVE > 0) {
     print_count(" " + std::string(kind.saved) + " OBSERVATIONS WILL BE SAVED ON UNIT",
                 data.IUOBSSAVE);
-    text_output(data.IUOBSSAVE);  // stops now, not at the end of the run, when it can't be written
+    text_output(data.IUOBSSAVE, "OBSERVED FLOWS");
   } else {
     list_line(" ", kind.saved, " OBSERVATIONS WILL NOT BE SAVED IN A FILE");
   }

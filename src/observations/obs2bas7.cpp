@@ -88,7 +88,7 @@ HeadFile read_sizes(int unit, OBSDATA& obs) {
   if (NH < 1) bad_input(line, "NH LESS THAN OR EQUAL TO 0");
   if (obs.HOBSAVUNIT > 0) {
     list_count(" HEAD OBSERVATIONS WILL BE SAVED ON UNIT", colon, obs.HOBSAVUNIT, 5);
-    text_output(obs.HOBSAVUNIT);  // stops now, not at the end of the run, when it can't be written
+    text_output(obs.HOBSAVUNIT, "OBSERVED HEADS");
   } else {
     list_line(" HEAD OBSERVATIONS WILL NOT BE SAVED IN A FILE");
   }

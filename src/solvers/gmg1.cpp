@@ -106,7 +106,7 @@ void GMG1ALG(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   GMGDATA& gmg = create<GMGDATA>(GRIDNUM);
   read_input(gmg, grid.unit_of(GMG));
-  if (gmg.IHCHGUNIT > 0) text_output(gmg.IHCHGUNIT);  // stops unless the name file opens it
+  if (gmg.IHCHGUNIT > 0) text_output(gmg.IHCHGUNIT, "HEAD CHANGES");
   list_settings(gmg);  // first, so that the listing shows whose memory is not enough
   gmg.solver =
       create_multigrid({grid.NCOLS, grid.NROWS, grid.NLAYS}, gmg.ISM, gmg.ISC, double(gmg.RELAX));

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "streams/gwf2sfr7_steps.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
@@ -332,6 +333,8 @@ void GWF2SFR7AR(int GRIDNUM) {
     return;
   }
   check_options(sfr);
+  look_for_flow_file(sfr.SFRCBUNIT, "SFR");
+  look_for_flow_file(-sfr.SFROUTUNIT, "SFR");
   sfr.segments.resize(std::size_t(sfr.NSS));
   sfr.parameter_rows.resize(std::size_t(NPARSEG));
   read_reaches(unit, grid, sfr);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "streams/gwf2str7.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
@@ -33,6 +34,8 @@ void read_options(const InputLine& line, STRDATA& str) {
   if (str.STRCBLEAK > 0)
     list_line(" CELL BUDGETS WILL BE SAVED ON UNITS ", integer(str.STRCBLEAK, 4), " AND ",
               integer(str.STRCBFLOW, 4));
+  look_for_flow_file(str.STRCBLEAK, "STR");
+  look_for_flow_file(str.STRCBFLOW, "STR");
 }
 
 // --- The reaches of a stress period ---

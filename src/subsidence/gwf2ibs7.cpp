@@ -7,6 +7,7 @@
 #include "subsidence/interbeds.hpp"
 #include "subsidence/layer_output.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -44,6 +45,7 @@ void read_options(int unit, IBSDATA& ibs) {
   ibs.IBOCFLAG = integer_field(line, 1 + FIELD, FIELD);
   if (ibs.IBCBCUNIT > 0)
     list_line(" CELL-BY-CELL FLOW TERMS WILL BE SAVED ON UNIT", integer(ibs.IBCBCUNIT, 3));
+  look_for_flow_file(ibs.IBCBCUNIT, "IBS");
   if (ibs.IBOCFLAG > 0)
     list_line(" OUTPUT CONTROL RECORDS FOR IBS PACKAGE WILL BE READ EACH TIME STEP.");
 }
@@ -108,8 +110,10 @@ void check_save_units(int unit, const GRIDDATA& grid, const IBSDATA& ibs) {
     for (int step = 1; grid.SSFLAG(period) == 0 && step <= grid.NSTEPS(period); ++step)
       if (const auto line = read_record_if_any(unit)) {
         int column = 1 + 3 * FIELD;
-        for (const int save_unit : {ibs.IBSUBUNIT, ibs.IBCOMUNIT, ibs.IBHCUNIT}) {
-          if (integer_field(*line, column, FIELD) > 0) binary_output(save_unit);
+        for (const auto& [save_unit, result] : {std::pair(ibs.IBSUBUNIT, "SUBSIDENCE OF IBS"),
+                                                std::pair(ibs.IBCOMUNIT, "COMPACTION OF IBS"),
+                                                std::pair(ibs.IBHCUNIT, "CRITICAL HEADS OF IBS")}) {
+          if (integer_field(*line, column, FIELD) > 0) binary_output(save_unit, result);
           column += FIELD;
         }
       }

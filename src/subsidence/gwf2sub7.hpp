@@ -89,5 +89,5 @@ inline double& node_of(const Array3<double>& heads, std::size_t string, int node
 }
 /// What a string is made of. Stops when its zone is none, or nothing that water could flow in.
 const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const StringPlace& place);
-std::vector<OutputKind> sub_output_kinds();
+std::vector<OutputKind> sub_output_kinds(const SUBDATA& sub);
 inline constexpr int SUB_OUTPUT_FLAGS = 21;

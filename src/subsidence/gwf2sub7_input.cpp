@@ -5,6 +5,7 @@
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/interbed_input.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -66,6 +67,7 @@ FileLayout read_first_line(int unit, SUBDATA& sub) {
               "STOPPING-- Number of nodes in strings for delay beds (NN) should be at least 2.");
   if (sub.SBCBUNIT > 0)
     list_line(" CELL-BY-CELL FLOW TERMS WILL BE SAVED ON UNIT", integer(sub.SBCBUNIT, 3));
+  look_for_flow_file(sub.SBCBUNIT, "SUB");
   if (file.SBNOCREC > 0)
     list_line(" OUTPUT CONTROL RECORDS FOR SUB PACKAGE WILL BE READ EACH TIME STEP.");
   return file;
@@ -242,7 +244,7 @@ void GWF2SUB7AR(int GRIDNUM) {
   if (sub.NSYSDB > 0) {
     sub.DBLAYER = read_system_layers(unit, sub.NSYSDB, "DELAY", grid.NLAYS);
     read_numbers_of_beds(unit, grid, sub);
-    if (sub.DBRSTSAVE > 0) binary_output(sub.DBRSTSAVE);  // must be there at the end of the run
+    if (sub.DBRSTSAVE > 0) binary_output(sub.DBRSTSAVE, "THE HEADS OF DELAY BEDS");
     if (sub.DBRSTREAD > 0) read_restart_file(sub);
   }
   if (sub.NSYSND > 0) read_prompt_beds(unit, grid, sub);
@@ -250,6 +252,6 @@ void GWF2SUB7AR(int GRIDNUM) {
     read_materials(unit, file.NMATZONE, sub);
     read_delay_beds(unit, sub.DBRSTREAD < 1, grid, sub);
   }
-  sub.output.start(grid, sub_output_kinds(), SUB_OUTPUT_FLAGS);
-  if (file.SBNOCREC > 0) sub.output.read(unit, grid, file.SBNOCREC);
+  sub.output.start(grid, sub_output_kinds(sub), SUB_OUTPUT_FLAGS);
+  if (file.SBNOCREC > 0) sub.output.read(unit, grid, file.SBNOCREC, "SUB");
 }

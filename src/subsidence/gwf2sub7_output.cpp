@@ -105,13 +105,13 @@ void list_delay_budget(const SUBDATA& sub, int KSTEP, int KPERIOD) {
 
 }  // namespace
 
-std::vector<OutputKind> sub_output_kinds() {
+std::vector<OutputKind> sub_output_kinds(const SUBDATA& sub) {
   return {{"SUBSIDENCE", "SUBSIDENCE", 1},
           {"COMPACTION BY LAYER", "COMPACTION BY LAYER", 3},
           {"COMPACTION BY SYSTEM", "COMPACTION BY SYSTEM", 5},
           {"VERTICAL DISPLACEMENT", "VERTICAL DISPLACEMENT", 7},
-          {"NO-DELAY CRITICAL HEAD", "NO-DELAY CRITICAL HEAD", 9},
-          {"DELAY CRITICAL HEAD", "DELAY CRITICAL HEAD", 11},
+          {"NO-DELAY CRITICAL HEAD", "NO-DELAY CRITICAL HEAD", 9, sub.NSYSND > 0},
+          {"DELAY CRITICAL HEAD", "DELAY CRITICAL HEAD", 11, sub.NSYSDB > 0},
           {"ELAS COMPACT BY LAYER", "ELAS COMPACT BY LAYER", 14},
           {"INELAS COMPACT BY LAYER", "INELAS COMPACT BY LAYER ", 16},
           {"ELAS COMPACT BY SYSTM", "ELAS COMPACT BY SYSTM", 18},

@@ -6,6 +6,7 @@
 #include "subsidence/gwf2swt7.hpp"
 #include "subsidence/interbed_input.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
 
@@ -18,6 +19,7 @@ void check_confining_beds(const GRIDDATA& grid) {
 void list_options(const SWTDATA& swt, int records, int systems) {
   if (swt.WTCBCUNIT > 0)
     list_line(" CELL-BY-CELL FLOW TERMS WILL BE SAVED ON UNIT", integer(swt.WTCBCUNIT, 3));
+  look_for_flow_file(swt.WTCBCUNIT, "SWT");
   if (records > 0)
     list_line(" ", integer(records, 4), " OUTPUT CONTROL RECORDS FOR SUB-WT PACKAGE WILL BE READ.");
   list_line();
@@ -154,6 +156,6 @@ void GWF2SWT7AR(int GRIDNUM) {
   else
     start_stresses(swt, grid, "at the start of the simulation:");
   swt.output.start(grid, swt_output_kinds(), SWT_OUTPUT_FLAGS);
-  if (file.records > 0) swt.output.read(unit, grid, file.records);
+  if (file.records > 0) swt.output.read(unit, grid, file.records, "SWT");
   if (!starts_steady) keep_start(swt, grid);
 }

@@ -63,12 +63,14 @@ void OutputPlan::read_record(int unit, const GRIDDATA& grid) {
   }
 }
 
-void OutputPlan::read(int unit, const GRIDDATA& grid, int records) {
+void OutputPlan::read(int unit, const GRIDDATA& grid, int records, std::string_view package) {
   read_forms(unit);
   for (int record = 1; record <= records; ++record) read_record(unit, grid);
   for (const Flags flags : steps_) asked_ |= flags;
   for (std::size_t k = 0; k < kinds_.size(); ++k)
-    if (has(asked_, kinds_[k].print_flag + 1)) binary_output(forms_[k].unit);
+    if (kinds_[k].exists && has(asked_, kinds_[k].print_flag + 1))
+      binary_output(forms_[k].unit,
+                    std::string(trimmed(kinds_[k].unit_name)) + " OF " + std::string(package));
 }
 
 bool OutputPlan::ever_puts(int kind) const {

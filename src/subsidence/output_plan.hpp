@@ -13,6 +13,7 @@ struct OutputKind {
   std::string_view name;       ///< before " PRINT FORMAT IS NUMBER"
   std::string_view unit_name;  ///< between "UNIT FOR SAVING " and " IS"
   int print_flag;              ///< the flag that follows asks to save
+  bool exists = true;          ///< whether the model has any such result: else no file is needed
 };
 
 class OutputPlan {
@@ -20,8 +21,8 @@ class OutputPlan {
   /// A plan for all time steps, without any output.
   void start(const GRIDDATA& grid, std::vector<OutputKind> kinds, int flags);
   /// Reads the print codes and units of all kinds and then so many records, each with flags for a
-  /// range of time steps. Stops when a file that is to receive results can't.
-  void read(int unit, const GRIDDATA& grid, int records);
+  /// range of time steps. Stops when a file that is to receive results of this package can't.
+  void read(int unit, const GRIDDATA& grid, int records, std::string_view package);
 
   bool asks(int flag, int KSTEP, int KPERIOD) const { return has(flags_of(KSTEP, KPERIOD), flag); }
   /// Whether any time step prints or saves this kind, counted from 0.

@@ -10,6 +10,7 @@
 #include "units/unit_properties.hpp"
 #include "units/unit_sums.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameter_table.hpp"
@@ -49,8 +50,11 @@ Counts read_header(int unit, BASDATA& bas, FLOWDATA& flow, HUFDATA& huf) {
   if (counts.units < 1) bad_input(line, "THE NUMBER OF HYDROGEOLOGIC UNITS MUST BE 1 OR MORE");
   list_line(" Hydrogeologic-Unit Flow Package Active with ", integer(counts.units, 3),
             " units and ", integer(counts.parameters, 3), " parameters");
-  if (huf.IOHGUHEAD > 0)
+  if (huf.IOHGUHEAD > 0) {
     list_line(" HEADS IN HYDROGEOLOGIC UNITS WILL BE SAVED ON UNIT", integer(huf.IOHGUHEAD, 3));
+    const auto look = bas.HEADSVFMT.empty() ? binary_output : text_output;
+    look(huf.IOHGUHEAD, "HEADS IN THE UNITS");
+  }
   if (!IOHUFFLWS) {
     list_line();
     list_line(" IOHUFFLWS NOT FOUND AND WILL BE SET TO BE ZERO");
@@ -58,6 +62,7 @@ Counts read_header(int unit, BASDATA& bas, FLOWDATA& flow, HUFDATA& huf) {
   }
   if (huf.IOHUFFLWS > 0)
     list_line(" FLOWS IN HYDROGEOLOGIC UNITS WILL BE SAVED ON UNIT", integer(huf.IOHUFFLWS, 3));
+  look_for_flow_file(huf.IOHUFFLWS, "THE UNITS");
   print_array_parameter_count(counts.parameters);
   return counts;
 }

@@ -7,6 +7,7 @@
 #include "flow/flowdata.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -362,6 +363,8 @@ void GWF2UZF1AR(int GRIDNUM) {
     grid.FILEUNITS[UZF] = 0;
     return;
   }
+  look_for_flow_file(std::abs(uzf.IUZFCBU1), "UZF");
+  look_for_flow_file(std::abs(uzf.IUZFCBU2), "UZF");
   allocate(grid, uzf);
   read_areas(grid, unit, uzf);
   Array2<int> highest = top_layers(grid);

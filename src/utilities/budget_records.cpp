@@ -32,6 +32,12 @@ void write_all(int unit, const Values& values) {
 
 }  // namespace
 
+void look_for_flow_file(int unit, std::string_view package, FileForm form) {
+  if (unit < 1 || !current<BASDATA>().saves_flows) return;
+  const auto look = form == FileForm::binary ? binary_output : text_output;
+  look(unit, "THE FLOWS OF " + std::string(package));
+}
+
 void UBUDSV(const StepTime& time, std::string_view name, int unit, View3<const float> buffer) {
   list_line(" UBUDSV SAVING \"", text(name, 16), "\" ON UNIT", integer(unit, 3), " AT TIME STEP",
             integer(time.KSTEP, 3), ", STRESS PERIOD ", integer(time.KPERIOD, 4));

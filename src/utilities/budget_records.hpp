@@ -6,7 +6,12 @@
 #include <vector>
 
 #include "utilities/array.hpp"
+#include "utilities/files.hpp"
 #include "utilities/griddata.hpp"
+
+/// Looks for the file of a package's flows when the package is read, if output control ever saves
+/// them: a file that is missing must not end the run hours later. A unit below 1 needs none.
+void look_for_flow_file(int unit, std::string_view package, FileForm form = FileForm::binary);
 
 /// A full array, without the times.
 void UBUDSV(const StepTime& time, std::string_view text, int unit, View3<const float> buffer);

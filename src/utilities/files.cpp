@@ -51,18 +51,24 @@ std::FILE* open_stream(const std::string& name, FileSettings& settings) {
   return stream;
 }
 
-File& door(int unit, FileForm form, bool for_writing) {
+File& door(int unit, FileForm form, bool for_writing, std::string_view purpose = {}) {
   if (unit == CONSOLE && for_writing && form == FileForm::text) return console();
+  const auto needed = [purpose] {
+    return purpose.empty() ? std::string() : " FOR " + std::string(purpose);
+  };
   const auto place = open_files.find(unit);
   if (place == open_files.end())
-    stop_run("UNIT", integer(unit, 5), " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT");
+    stop_run("UNIT", integer(unit, 5), " IS NEEDED", needed(),
+             ", BUT THE NAME FILE OPENS NO FILE ON IT");
   File& file = *place->second;
   if (file.form() != form)
     stop_run("FILE ", file.name(), " ON UNIT", integer(unit, 5),
              form == FileForm::text ? " IS BINARY AND CANNOT BE USED AS TEXT"
-                                    : " IS A TEXT FILE AND CANNOT BE USED IN BINARY FORM");
+                                    : " IS A TEXT FILE AND CANNOT BE USED IN BINARY FORM",
+             needed());
   if (for_writing && !file.can_write())
-    stop_run("FILE ", file.name(), " ON UNIT", integer(unit, 5), " CAN ONLY BE READ");
+    stop_run("FILE ", file.name(), " ON UNIT", integer(unit, 5), " CAN ONLY BE READ",
+             purpose.empty() ? "" : ", NOT USED", needed());
   return file;
 }
 
@@ -239,9 +245,13 @@ void close_file(int unit) {
 void rewind_file(int unit) { text_input(unit).go_to({}); }
 
 File& text_input(int unit) { return door(unit, FileForm::text, false); }
-File& text_output(int unit) { return door(unit, FileForm::text, true); }
+File& text_output(int unit, std::string_view purpose) {
+  return door(unit, FileForm::text, true, purpose);
+}
 File& binary_input(int unit) { return door(unit, FileForm::binary, false); }
-File& binary_output(int unit) { return door(unit, FileForm::binary, true); }
+File& binary_output(int unit, std::string_view purpose) {
+  return door(unit, FileForm::binary, true, purpose);
+}
 
 int listing() { return listing_unit; }
 void set_listing(int unit) { listing_unit = unit; }

@@ -94,10 +94,11 @@ void close_file(int unit);
 void rewind_file(int unit);
 
 // The doors to an open file. Each stops the run when the unit has no file, or one of another form.
+// What it is needed for makes the message clear: whoever will write hours later looks in early.
 File& text_input(int unit);
-File& text_output(int unit);
+File& text_output(int unit, std::string_view purpose = {});
 File& binary_input(int unit);
-File& binary_output(int unit);
+File& binary_output(int unit, std::string_view purpose = {});
 
 /// Writes a value's own bytes, without marks or padding.
 template <class... Values>

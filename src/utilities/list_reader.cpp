@@ -16,6 +16,9 @@ ListRecords::ListRecords(int input_unit, bool echo, int width)
   if (control == "EXTERNAL") {
     unit_ = next_integer(words);
     if (echo) list_line(" Reading list on unit ", integer(unit_, 4));
+    if (!is_open(unit_))
+      bad_input(line, "UNIT" + std::string(integer(unit_, 5)) +
+                          " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: A LIST");
   } else if (control == "OPEN/CLOSE") {
     const std::string name = next_word(words);
     unit_ = free_unit(OPENCLOSE_UNIT);

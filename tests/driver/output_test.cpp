@@ -30,22 +30,30 @@ std::vector<std::string> saved(const Model& model) {
   return found;
 }
 
+// The head rises from 5 to 7 in the first period, and to 9 in the second.
 TEST(OutputControl, InWordsChoosesStepsAndLayers) {
   Model model = two_layers(
       "# chosen steps\nhead save unit 51\ndrawdown save unit 51\nDRAWDOWN PRINT FORMAT -4\n"
       "PERIOD 1 STEP 2 DDREFERENCE\nSAVE HEAD 2 9 1\nSAVE DRAWDOWN\n\nPRINT DRAWDOWN 1\n"
-      "PERIOD 1 STEP 9\nSAVE HEAD\n");
+      "PERIOD 1 STEP 9\nSAVE HEAD\nSAVE DRAWDOWN 1\n");
+  model.package("CHD", "1\n1\n1 1 1 5 7\n1\n1 1 1 7 9\n");
+  model.package("WEL", "1 0\n0\n0\n");
   model.run_well();
   // The record for step 9, which does not exist, applies to the next step.
-  EXPECT_EQ(saved(model), (std::vector<std::string>{"1 2 HEAD 2", "1 2 DRAWDOWN 1",
-                                                    "1 2 DRAWDOWN 2", "2 1 HEAD 1", "2 1 HEAD 2"}));
+  EXPECT_EQ(saved(model),
+            (std::vector<std::string>{"1 2 HEAD 2", "1 2 DRAWDOWN 1", "1 2 DRAWDOWN 2",
+                                      "2 1 HEAD 1", "2 1 HEAD 2", "2 1 DRAWDOWN 1"}));
   const auto records = model.saved_heads();
-  EXPECT_EQ(records[1].values[0], 0) << "the head has not moved";
+  EXPECT_EQ(records[1].values[0], 5 - 7);
+  EXPECT_EQ(records[5].values[0], 7 - 9) << "since the reference was reset";
   EXPECT_EQ(records[2].values[0], -999) << "a no-flow cell shows its head";
   EXPECT_THAT(model.listing(),
               HasSubstr("NO OUTPUT CONTROL FOR STRESS PERIOD    1   TIME STEP   1"));
   EXPECT_THAT(model.listing(), HasSubstr("APPLYING THE SPECIFIED OUTPUT CONTROL"));
   EXPECT_THAT(model.listing(), HasSubstr("Drawdown Reference has been reset"));
+  EXPECT_THAT(model.listing(),
+              HasSubstr("ENTIRE MODEL AT END OF TIME STEP  1 IN STRESS PERIOD   2"))
+      << "each period ends with a budget";
 }
 
 TEST(OutputControl, InNumbersIsReadForEveryStep) {
@@ -75,17 +83,65 @@ TEST(OutputControl, WithoutAFilePrintsHeadsAtTheEndOfEachPeriod) {
               HasSubstr("HEAD IN LAYER   1 AT END OF TIME STEP   2 IN STRESS PERIOD    1"));
 }
 
+// Results that are saved in the last step only need their file from the start.
+TEST(OutputControl, LooksForFilesBeforeTheFirstTimeStep) {
+  const std::string none = "         0", unit = "        77";
+  const std::string save = "PERIOD 2 STEP 1\nSAVE ", by_numbers = "0 0 51 77\n0 0 0 0\n0 0 0 1\n";
+  const struct {
+    std::string control, type, file, purpose;
+  } cases[] = {
+      {"HEAD SAVE UNIT 77\n" + save + "HEAD\n", "", "", "HEADS"},
+      {"IBOUND SAVE UNIT 77\n" + save + "IBOUND\n", "", "", "IBOUND"},
+      {by_numbers + "-1 0 0 0\n-1 1 0 0\n", "", "", "DRAWDOWNS"},
+      {"0 0 0 0\n0 0 0 0\n0 0 0 0\n-1 0 0 0\n-1 0 0 1\n", "WEL", "1 77\n", "THE FLOWS OF WEL"},
+      {"", "LPF", "77 0 0\n", "THE FLOWS OF THE CELLS"},
+      {"", "DRT", "1 77 0 0\n", "THE FLOWS OF DRT"},
+      {"", "RCH", "1 77\n", "THE FLOWS OF RCH"},
+      {"", "EVT", "1 77\n", "THE FLOWS OF EVT"},
+      {"", "ETS", "1 77 0 1\n", "THE FLOWS OF ETS"},
+      {"", "FHB", "1 1 0 0 77 0 0\n", "THE FLOWS OF FHB"},
+      {"", "RES", "         1" + unit + "\n", "THE FLOWS OF RES"},
+      {"", "STR", none + none + none + none + none + none + none + unit, "THE FLOWS OF STR"},
+      {"", "SFR", "1 1 0 0 1 0 0 -77\n", "THE FLOWS OF SFR"},
+      {"", "LAK", "1 77\n0.5\n", "THE FLOWS OF LAK"},
+      {"", "IBS", unit + "\n", "THE FLOWS OF IBS"},
+      {"", "SUB", "77 0 1\n", "THE FLOWS OF SUB"},
+      {"", "SWT", "77 0 1\n", "THE FLOWS OF SWT"},
+  };
+  ModelGrid grid;
+  grid.periods = {"1 2 1 TR", "1 1 1 TR"};
+  for (const auto& [control, type, file, purpose] : cases) {
+    SCOPED_TRACE(purpose);
+    Model model(grid);
+    model.write("model.oc", control.empty() ? save + "BUDGET\n" : control);
+    if (!type.empty()) model.package(type, file);
+    if (type == "LPF") model.package("PCG", "");
+    EXPECT_NE(model.run(), 0);
+    EXPECT_THAT(model.listing(), HasSubstr("UNIT   77 IS NEEDED FOR " + purpose + ", BUT"));
+    EXPECT_THAT(model.listing(), Not(HasSubstr("STRESS PERIOD NO.    1")));
+  }
+  // What no time step saves needs no file: here the first record takes the last step.
+  Model model(grid);
+  model.write("model.oc", "PERIOD 2 STEP 1\nPRINT BUDGET\nPERIOD 1 STEP 1\nSAVE BUDGET\n");
+  model.package("WEL", "1 77\n0\n0\n");
+  model.run_well();
+}
+
 TEST(CrossSection, IsReadAndSavedAsOneArray) {
   ModelGrid grid;
   grid.layers = 2;
   grid.columns = 2;
   grid.bottoms = {-1, -2};
-  Model model(grid);
-  model.write("model.bas", "FREE XSECTION\nCONSTANT 1\n-999\nINTERNAL 1 (FREE) -1\n1 2\n3 4\n");
-  model.run_well();
-  ASSERT_EQ(model.saved_heads().size(), 1U);
-  EXPECT_EQ(model.saved_heads()[0].layer, -1);
-  EXPECT_EQ(model.saved_heads()[0].values, (std::vector<double>{1, 2, 3, 4}));
+  for (const char* control :
+       {"HEAD SAVE UNIT 51\nPERIOD 1 STEP 1\nSAVE HEAD\n", "0 0 51 0\n1 1 0 0\n0 0 1 0\n"}) {
+    Model model(grid);
+    model.write("model.oc", control);
+    model.write("model.bas", "FREE XSECTION\nCONSTANT 1\n-999\nINTERNAL 1 (FREE) -1\n1 2\n3 4\n");
+    model.run_well();
+    ASSERT_EQ(model.saved_heads().size(), 1U);
+    EXPECT_EQ(model.saved_heads()[0].layer, -1);
+    EXPECT_EQ(model.saved_heads()[0].values, (std::vector<double>{1, 2, 3, 4}));
+  }
 }
 
 class BudgetTable : public Workbench {};

@@ -81,6 +81,20 @@ TEST_F(InterbedInput, OfSubIsChecked) {
   expect_stop("", "FIRST ARE STEADY-STATE", read);
 }
 
+// Flags 10 and 12 save the critical heads of beds without delay, and of those with it.
+TEST_F(InterbedInput, NeedsNoFileForBedsThatTheModelLacks) {
+  current<GRIDDATA>().FILEUNITS[SUB] = 20;
+  const std::string no_units = "0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\n1 2 1 9 ";
+  const std::string delayed = delay_beds("1 1 1", "1", "1").replace(2, 1, "1");
+  const std::string prompt = "0 1 1\n1\n" + ZERO + ZERO + ZERO + ZERO + ZERO;
+  for (const std::string& file : {delayed + no_units + "0 0 0 0 0 0 0 0 0 1\n",
+                                  prompt + no_units + "0 0 0 0 0 0 0 0 0 0 0 1\n"}) {
+    open(20, file);
+    EXPECT_NO_THROW(GWF2SUB7AR(1)) << listing_text();
+    close_file(20);
+  }
+}
+
 TEST_F(InterbedInput, OfSwtIsChecked) {
   GRIDDATA& grid = current<GRIDDATA>();
   const auto read = [&grid] {
