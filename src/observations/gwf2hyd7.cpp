@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int HYDROGRAPH_WIDTH = 80;
+constexpr const char* PURPOSE = "HYDROGRAPHS";  // of the file
 constexpr const char* IGNORED = " Hydrograph Record will be ignored.";
 
 // --- Records ---
@@ -174,7 +175,7 @@ void take_aquifer_points(const GRIDDATA& grid, HYDDATA& hyd, const std::string& 
   if (package != "BAS")
     list_line(" A total of ", integer(int(taken), 3),
               " points have been added for the hydrographs of ", package, " arrays.");
-  binary_output(hyd.HYDSAVUNIT);  // stops now, not in the first time step, when it can't be written
+  binary_output(hyd.HYDSAVUNIT, PURPOSE);
 }
 
 // --- Reaches of streams ---
@@ -190,7 +191,13 @@ void find_reaches(const std::vector<Reach>& reaches, std::vector<ReachPoint>& po
   }
 }
 
-const ReachFlows& flows_of(const Reach& reach) { return reach.mean; }
+/// At the end of the time step, as the record's time says.
+ReachFlows flows_of(const Reach& reach) {
+  ReachFlows flows = reach.now;
+  flows.inflow = reach.inflow_at_end;
+  flows.outflow = reach.outflow_at_end;
+  return flows;
+}
 const StrReach& flows_of(const StrReach& reach) { return reach; }
 
 template <class Reach>
@@ -236,7 +243,7 @@ void take_reach_points(const GRIDDATA& grid, HYDDATA& hyd, const std::string& pa
       });
   list_line(" A total of ", integer(int(points.size()), 3), " hydrographs have been added for ",
             package, " arrays.");
-  if (!points.empty()) binary_output(hyd.HYDSAVUNIT);
+  if (!points.empty()) binary_output(hyd.HYDSAVUNIT, PURPOSE);
 }
 
 template <class Reach>
@@ -265,7 +272,7 @@ void GWF2HYD7BAS7AR(int GRIDNUM) {
   list_line(" HYDROGRAPH VALUES AT DRY CELLS WILL BE:", general(double(hyd.HYDDRYVAL), 14, 5));
   OddLines odd;
   while (const auto record = read_record_if_any(unit, HYDROGRAPH_WIDTH)) {
-    if (trimmed(record->text).empty()) continue;
+    if (!more_words(*record)) continue;
     hyd.records.push_back({std::string(record->text), record->number, record->cut});
     odd.note_comma(*record);
   }

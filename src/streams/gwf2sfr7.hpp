@@ -75,8 +75,9 @@ struct Reach {
   double runoff = 0;        ///< what applies; the farms change it. Negative for a withdrawal
   double uzf_runoff = 0;    ///< the unsaturated-zone package sets it in every iteration
 
-  ReachFlows now;   ///< in the latest routing sub-step, for the gages
-  ReachFlows mean;  ///< over the time step, for all others
+  ReachFlows now;                                ///< in the latest routing sub-step, for the gages
+  double inflow_at_end = 0, outflow_at_end = 0;  ///< of that sub-step, for the hydrographs
+  ReachFlows mean;                               ///< over the time step, for all others
 
   int aquifer_cell = 0;    ///< the cell that exchanges water with the reach
   bool exchanges = false;  ///< whether that cell is active and its head free

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "streams/gwf2sfr7_steps.hpp"
+#include "utilities/budget_records.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
@@ -311,6 +312,7 @@ void read_period_record(int unit, SFRDATA& sfr, bool first_period) {
   sfr.IRDFLG = list.integer();
   sfr.IFLOWPRT = list.integer();
   if (sfr.NSFRPAR > 0) sfr.NPARACT = list.integer();
+  if (sfr.IFLOWPRT <= 0) look_for_flow_file(sfr.SFROUTUNIT, "SFR", FileForm::text);
   if (sfr.NSEGREAD > sfr.NSS)
     bad_input(list.record(), " CANNOT SPECIFY MORE THAN NSS STREAM SEGMENTS");
   if (first_period && sfr.NSEGREAD < 0)
@@ -341,5 +343,5 @@ void GWF2SFR7RP(int KPERIOD, const LakesForStreams& lakes, int GRIDNUM) {
   }
   apply_input(sfr);
   if (KPERIOD == 1)
-    for (Reach& reach : sfr.reaches) reach.mean.stage = reach.top + reach.depth;
+    for (Reach& reach : sfr.reaches) reach.now.stage = reach.mean.stage = reach.top + reach.depth;
 }

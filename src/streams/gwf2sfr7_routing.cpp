@@ -132,7 +132,11 @@ PassingFlow Pass::run_through(const Segment& segment, int r, PassingFlow inflow)
   } else {
     add_to_means(reach, flows, water.leakage);
   }
-  if (kind_.is_budget) reach.now = flows;
+  if (kind_.is_budget) {
+    reach.now = flows;
+    reach.inflow_at_end = inflow.end;
+    reach.outflow_at_end = outflow.end;
+  }
   return outflow;
 }
 

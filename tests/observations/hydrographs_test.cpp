@@ -41,17 +41,20 @@ HydrographFile read_hydrographs(const Model& model) {
   return file;
 }
 
-/// Columns 10 and 30 wide, rows 20 wide; the first column's heads rise evenly to 8, 0 at the start.
+/// Columns 10 wide, rows 10, 20 and 30 wide from the north; the first column's heads rise evenly to
+/// 8, 0 at the start.
 Model model_with(const std::string& hydrographs) {
   ModelGrid grid;
   grid.columns = 3;
   grid.rows = 3;
-  grid.delc = 20;
-  grid.delr = 10;
   grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 1\n1 1 1\n1 1 0"};
   grid.heads = "INTERNAL 1 (FREE) -1\n0 3 6\n0 5 10\n0 7 14";
   grid.periods = {"4 2 1 TR"};
   Model model(grid);
+  model.write(
+      "model.dis",
+      "1 3 3 1 4 2\n0\nCONSTANT 10\nINTERNAL 1 (FREE) -1\n10 20 30\nCONSTANT 0\nCONSTANT -1\n"
+      "4 2 1 TR\n");
   model.package("CHD", "3\n3\n1 1 1 0 8\n1 2 1 0 8\n1 3 1 0 8\n");
   model.name_file_line("DATA(BINARY) 60 hydrographs REPLACE");
   model.package("HYD", hydrographs);
@@ -61,11 +64,11 @@ Model model_with(const std::string& hydrographs) {
 TEST(Hydrographs, FollowHeadsAndDrawdownsAtTheirPoints) {
   Model model = model_with(
       "9 60 -99\n"
-      "bas hd c 1 15 30 Middle\n"   // the cell's own head
-      "BAS HD I 1 10 40 between\n"  // in the middle of four cells
-      "\n"
-      "BAS DD I 1 7.5 30 a_long_name_is_cut\n"  // a quarter of the way from column 1 to 2
-      "BAS HD I 1 15 10 beside_dry\n"  // exactly on a centre, but one of four cells is inactive
+      "bas hd c 1 15 31 Middle\n"     // the cell's own head
+      "BAS HD I 1 10 47.5 between\n"  // in the middle of four cells
+      "\t\n"
+      "BAS DD I 1 7.5 40 a_long_name_is_cut\n"  // a quarter of the way from column 1 to 2
+      "BAS HD I 1 15 15 beside_dry\n"  // exactly on a centre, but one of four cells is inactive
       "BAS HD C 1 30 0 dry\n"
       "SUB HC C 1 5 5 no_package\n"
       "BAS HDX C 1 5 5 quantity\n"
@@ -140,6 +143,29 @@ TEST(Hydrographs, FollowReachesOfChannels) {
               ElementsAre("SI001002in          ", "SO001002out         ", "SA001001seep        "));
   EXPECT_THAT(file.records.at(1),
               ElementsAre(1, FloatNear(12, 1e-4F), FloatNear(14, 1e-4F), FloatNear(0, 1e-4F)));
+}
+
+// A flood enters a dry channel. Two routing sub-steps of one time step are two time steps: so at
+// the same time the hydrographs agree, although the flow still rises.
+TEST(Hydrographs, ShowFloodsAtTheTimeOfTheirRecord) {
+  std::vector<HydrographFile> files;
+  for (const int sub_steps : {1, 2}) {
+    ModelGrid grid;
+    grid.columns = 2;
+    grid.delr = grid.delc = 100;
+    grid.periods = {sub_steps == 1 ? "0.02 2 1 TR" : "0.02 1 1 TR"};
+    Model model(grid);
+    model.name_file_line("DATA(BINARY) 60 hydrographs REPLACE");
+    model.package("SFR", "-2 1 0 0 86400 1e-6 0 0 0 1 " + std::to_string(sub_steps) +
+                             " 1 0.0001\n1 1 1 1 1 1000\n1 1 2 1 2 1000\n"
+                             "1 1 0\n1 1 0 0 864000 0 0 0 0.035\n0 1 20 20\n0 1 15 20\n");
+    model.package("HYD", "1 60 -99\nSFR SI C 0 1 2 in\nSFR SO C 0 1 2 out\nSFR ST C 0 1 2 stage\n");
+    model.run_well();
+    files.push_back(read_hydrographs(model));
+  }
+  const std::vector<float>&first = files[0].records.at(1), &last = files[0].records.at(2);
+  EXPECT_GT(last[2], 1.2F * first[2]);
+  EXPECT_THAT(files[1].records.at(1), testing::Pointwise(testing::FloatEq(), last));
 }
 
 // IBS has interbeds in layers 1 and 3 of the model, the second of which is inactive; SUB two
