@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int NAME_RECORD_WIDTH = 300;
-
 struct FileEntry {
   std::string type;
   int unit;
@@ -74,7 +72,7 @@ bool is_named_again(const std::string& name, int NAMEUNIT) {
   File& name_file = text_input(NAMEUNIT);
   const RecordPlace next = name_file.next_place();
   bool again = false;
-  while (auto line = read_record_if_any(NAMEUNIT, NAME_RECORD_WIDTH)) {
+  while (auto line = read_record_if_any(NAMEUNIT, ANY_WIDTH)) {
     if (next_word(*line).rfind('#', 0) == 0) continue;  // a comment
     next_word(*line);
     again = again || same_file(next_word(*line), name);
@@ -138,7 +136,7 @@ void open_input_or_data(FileEntry entry, InputLine& line, GRIDDATA& grid) {
 }  // namespace
 
 void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
-  while (auto line = read_record_if_any(NAMEUNIT, NAME_RECORD_WIDTH)) {
+  while (auto line = read_record_if_any(NAMEUNIT, ANY_WIDTH)) {
     const bool has_listing = grid.LISTUNIT != 0;
     if (!more_words(*line)) continue;
     if (line->text.front() == '#') {

@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <string>
 
+#include "utilities/budget_records.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
 
@@ -66,7 +67,7 @@ void take_options(InputLine& line, bool has_blocks, FarmSettings& settings) {
   std::string word = next_upper_word(line);
   if (has_blocks) {
     for (; word == "AUX"; word = next_upper_word(line)) take_name(line, settings);
-    line = read_record(line.unit);
+    line = read_record(line.unit, ANY_WIDTH);
     while (take_option(next_upper_word(line), settings)) continue;
     return;
   }
@@ -76,7 +77,7 @@ void take_options(InputLine& line, bool has_blocks, FarmSettings& settings) {
 
 void take_closure(int unit, Header& header) {
   FarmSettings& settings = header.settings;
-  InputLine line = read_record(unit);
+  InputLine line = read_record(unit, ANY_WIDTH);
   header.keep(multi_node_wells, line);
   settings.QCLOSE = next_double(line);
   settings.HCLOSEPCT = next_double(line);
@@ -89,7 +90,7 @@ Header read_header(int unit) {
   using S = FarmSettings;
   Header header;
   S& s = header.settings;
-  InputLine line = USKIPCMT(unit);
+  InputLine line = USKIPCMT(unit, ANY_WIDTH);
   const ListParameterCounts parameters = UPARLSTNP(line);
   s.NFWPARS = parameters.parameters;
   s.MXPFW = parameters.entries;
@@ -97,7 +98,7 @@ Header read_header(int unit) {
   const bool has_blocks = next_upper_word(words) == "FLAG_BLOCKS";
 
   const auto begin = [&](Group group) {
-    if (has_blocks) line = read_record(unit);
+    if (has_blocks) line = read_record(unit, ANY_WIDTH);
     header.keep(group, line);
   };
   const auto take = [&](std::initializer_list<int S::*> fields) {
@@ -124,7 +125,7 @@ Header read_header(int unit) {
   if (current<GRIDDATA>().active(SFR)) take({&S::IROUTPR});
   if (s.chooses_acreage()) take({&S::IOPTPR});
   if (s.has_rights()) take({&S::IPRIORPR});
-  if (has_blocks) line = read_record(unit);
+  if (has_blocks) line = read_record(unit, ANY_WIDTH);
   take_options(line, has_blocks, s);
   if (s.IMNWCLOSE) take_closure(unit, header);
   return header;
@@ -330,14 +331,21 @@ void tell_allotment(const Header& header, bool has_streams) {
 void tell_outputs(const FarmSettings& s, bool has_streams) {
   const bool is_compact = current<BASDATA>().ICOMPACT == 2;
   const bool has_one_layer = current<GRIDDATA>().NLAYS == 1;
-  const auto tell = [](const char* setting, int code, int own_unit, int code_of_unit) {
+  const auto tell = [](const char* setting, int code, int own_unit, int code_of_unit,
+                       bool in_every_step = false) {
     print_setting(setting, code >= own_unit ? code_of_unit : code, integer(code, 3));
+    if (code < own_unit) return;
+    const std::string farms = "THE FARMS (" + std::string(setting) + ")";
+    if (in_every_step)
+      binary_output(code, farms);
+    else
+      look_for_flow_file(code, farms);
   };
   print_heading("PRINT SETTINGS:");
   tell("IFWELLPR", std::max(s.IFWELLPR, -1), 2, is_compact ? 2 : 3);
   tell("IFNRCHPR", std::max(s.IFNRCHPR, -1), 4, !is_compact ? 5 : has_one_layer ? 4 : 6);
-  tell("IFDSPR", s.IFDSPR, 2, is_compact ? 2 : 3);
-  tell("IFBUDPR", s.IFBUDPR, 3, (is_compact ? 3 : 5) + (s.IFBUDPR % 2 == 0 ? 1 : 0));
+  tell("IFDSPR", s.IFDSPR, 2, is_compact ? 2 : 3, !is_compact);
+  tell("IFBUDPR", s.IFBUDPR, 3, (is_compact ? 3 : 5) + (s.IFBUDPR % 2 == 0 ? 1 : 0), !is_compact);
   if (has_streams) print_setting("IROUTPR", s.IROUTPR);
   print_setting("IOPTPR", s.IOPTPR);
   print_setting("IPRIORPR", s.IPRIORPR);

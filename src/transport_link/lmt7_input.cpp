@@ -64,8 +64,8 @@ void read_keyword(InputLine line, LinkInput& input) {
 LinkInput read_input(int unit) {
   LinkInput input;
   input.name = std::filesystem::path(file_name(unit)).replace_extension(".FTL").string();
-  while (const auto line = read_record_if_any(unit))
-    if (!trimmed(line->text).empty() && line->text.front() != '#') read_keyword(*line, input);
+  while (const auto line = read_record_if_any(unit, ANY_WIDTH))
+    if (more_words(*line) && line->text.front() != '#') read_keyword(*line, input);
   return input;
 }
 

@@ -60,7 +60,8 @@ TEST_F(FarmInput, SaysTheSameInManyForms) {
   } CASES[] = {
       {"blocks", {{header, "# a remark\n" + blocks}}},
       {"names and options",
-       {{header, "2 1 2 1 1 2 2 1 1 1 0 0 0 2 0 0 0 0 0 0 0 0 0 0 CBC AUX A AUX B NOPRINT\n"},
+       {{header, "2 1 2 1 1 2 2 1 1 1 0 0 0 2 0 0 0 0 0 0 0 0 0 0 CBC AUX A " +
+                     std::string(200, ' ') + "AUX B NOPRINT\n"},
         {"7 1 100", "7 1 100 1 1"}}},
       {"internal", {{shares, "INTERNAL\n" + shares}, {"1\n1 2 3 7", "1\ninternal\n1 2 3 7"}}},
       {"a file with a factor", {{shares, "OPEN/CLOSE " + folder_.path("shares") + "\n"}}},

@@ -42,11 +42,11 @@ class AquiferBlock {
   std::string layer_properties(const std::string& options) const;
   /// The file of the block-centered package, which knows one anisotropy for each layer.
   std::string block_centered();
+  static double top(int cell);
+  static double bottom(int cell);
 
  protected:
   static constexpr double AREA = 8000;  ///< of a cell
-  static double top(int cell);
-  static double bottom(int cell);
   /// Mean conductivity of a cell's water.
   virtual double conductivity(int cell, double head, bool along_columns) const;
   /// Head lost for a unit flow through a unit area, between the middles of so much water in two

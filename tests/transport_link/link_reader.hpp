@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 #include <sstream>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -43,10 +44,9 @@ class LinkReader {
   template <class T>
   T number() {
     T value{};
-    if (is_text_) {
-      text_ >> value;
-    } else {
-      EXPECT_LE(at_ + sizeof value, content_.size());
+    const bool ends = is_text_ ? !(text_ >> value) : at_ + sizeof value > content_.size();
+    if (ends) throw std::runtime_error("the link file ends within a record");
+    if (!is_text_) {
       std::memcpy(&value, content_.data() + at_, sizeof value);
       at_ += sizeof value;
     }

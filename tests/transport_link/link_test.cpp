@@ -36,6 +36,16 @@ void add_boundaries(Model& model, int first_unit) {
                            "0.01\nCONSTANT 0.5\n        -1        -1\n        -1        -1\n");
 }
 
+/// Compares the thickness of the water, where the file tells it, with the heads.
+void expect_thickness(const CellValues& told, const CellValues& heads) {
+  for (int n = 0; n < CELLS; ++n) {
+    const double thickness = told.at(std::size_t(n));
+    if (thickness < 0 || thickness > 1E29) continue;
+    const double surface = std::min(heads.at(std::size_t(n)), AquiferBlock::top(n));
+    EXPECT_NEAR(thickness, surface - AquiferBlock::bottom(n), 1e-4) << "in cell " << n + 1;
+  }
+}
+
 /// What enters each cell less what leaves it. Specified heads have their own net flow.
 CellValues imbalance(const LinkStep& step) {
   CellValues sum(std::size_t(CELLS), 0.0);
@@ -99,6 +109,7 @@ TEST(TransportLink, ClosesTheBalanceOfEveryCell) {
           << "period " << step.period << " step " << step.step;
     }
     EXPECT_EQ(link.header[6], 2 * ROWS) << "specified heads";
+    expect_thickness(link.steps.back().records.at("THKSAT").values, model.heads());
   }
 }
 
@@ -110,7 +121,9 @@ TEST(TransportLink, SaysTheSameInBothForms) {
     Model model = AquiferBlock::model({{"LPF", AquiferBlock().layer_properties("")}});
     add_boundaries(model, 22);
     model.name_file_line("LMT6 40 'my model.v2.lmt'");
-    model.write("my model.v2.lmt", is_text ? "output_file_format formatted\n" : "");
+    const std::string blank_line = "\t\n", far(250, ' ');
+    model.write("my model.v2.lmt",
+                blank_line + (is_text ? far + "output_file_format" + far + "formatted\n" : ""));
     model.run_well();
     links.emplace_back(model.read("my model.v2.FTL"), is_text, CELLS, PLANE);
   }
@@ -125,6 +138,17 @@ TEST(TransportLink, SaysTheSameInBothForms) {
       for (std::size_t n = 0; n < record.entries.size(); ++n)
         EXPECT_EQ(record.entries[n].flow, as_text.entries[n].flow) << label;
     }
+}
+
+TEST(TransportLink, WarnsOfFlowsThatItDoesNotHold) {
+  ModelGrid grid;
+  grid.periods = {"1 1 1 TR"};
+  Model model(grid);
+  model.package("SUB", "0 0 1\n1\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\n");
+  model.package("LMT6", "");
+  model.run_well();
+  EXPECT_THAT(model.listing(),
+              testing::HasSubstr("DOES NOT HOLD THE FLOWS OF THESE PACKAGES: SUB\n"));
 }
 
 }  // namespace
