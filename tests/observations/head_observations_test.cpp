@@ -53,6 +53,21 @@ TEST(HeadObservations, FollowABilinearFieldBetweenCells) {
   expect_simulated(model, expected);
 }
 
+// Columns 100 and 300 wide, whose heads are the distances of their centres from the first one.
+TEST(HeadObservations, CountOffsetsInWidthsOfTheirOwnCell) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.heads = "INTERNAL 1 (FREE) -1\n0 200";
+  Model model(grid);
+  model.write("model.dis",
+              "1 1 2 1 4 2\n0\nINTERNAL 1 (FREE) -1\n100 300\nCONSTANT 1\nCONSTANT 0\nCONSTANT -1\n"
+              "1 1 1 SS\n");
+  save_observations(model);
+  model.package("HOB", "2 0 0 60 -1\n1\na 1 1 1 1 0 0 0.3 0\nb 1 1 2 1 0 0 -0.4 0\n");
+  model.run_well();
+  expect_simulated(model, {30, 80});
+}
+
 TEST(HeadObservations, LieOnAPlaneWhereOneOfFourCellsIsMissing) {
   const struct {
     const char* ibound;

@@ -47,10 +47,12 @@ TEST(LoadedBeds, BearTheWeightAboveLessTheWater) {
 }
 
 // A head that falls by 60 m in 200 steps raises the stress at the beds' centre from s to s + 60,
-// and compacts grains of the thickness b / (1 + e) by b / (1 + e) Cc log10((s + 60) / s).
+// and compacts grains of the thickness b / (1 + e) by b / (1 + e) Cc log10((s + 60) / s). Thickness
+// and void ratio follow when they are asked to.
 TEST(LoadedBeds, CompactWithTheLogarithmOfTheStress) {
   constexpr double s = 120 + 20 - 110 - 5, b = 4, e = 0.5, Cc = 0.3;
-  for (const bool storages_are_read : {false, true}) {
+  for (const auto& [storages_are_read, beds_shrink] :
+       {std::pair(false, true), std::pair(true, true), std::pair(false, false)}) {
     ModelGrid grid;
     grid.columns = 2;
     grid.top = -100;
@@ -64,9 +66,10 @@ TEST(LoadedBeds, CompactWithTheLogarithmOfTheStress) {
     // A specific storage is the index x log10(e) / ((1 + e) s).
     const double index = storages_are_read ? Cc * 0.4342942 / ((1 + e) * s) : Cc;
     const std::string coefficient = "CONSTANT " + std::to_string(index) + "\n";
-    std::string input = "0 1 1 0 1 1 " + std::string(storages_are_read ? "1" : "0") + "\n1\n" +
-                        NO_OUTPUT + "CONSTANT 120\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 4\n" +
-                        coefficient + coefficient + "CONSTANT 0.5\nCONSTANT 0.1\nCONSTANT 0\n";
+    std::string input = "0 1 1 0 " + std::to_string(int(beds_shrink)) + " 1 " +
+                        std::to_string(int(storages_are_read)) + "\n1\n" + NO_OUTPUT +
+                        "CONSTANT 120\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 4\n" + coefficient +
+                        coefficient + "CONSTANT 0.5\nCONSTANT 0.1\nCONSTANT 0\n";
     for (int kind = 1; kind <= 13; ++kind) input += "0 51 ";
     input += "\n1 1 200 200 0 1";
     for (int kind = 2; kind <= 13; ++kind) input += kind == 11 || kind == 12 ? " 0 1" : " 0 0";
@@ -75,10 +78,37 @@ TEST(LoadedBeds, CompactWithTheLogarithmOfTheStress) {
     model.run_well();
     const double compaction = b / (1 + e) * Cc * std::log10((s + 60) / s);
     EXPECT_NEAR(saved(model, "SUBSIDENCE").at(0).values[1], 0.1 + compaction, 0.01 * compaction);
-    EXPECT_NEAR(saved(model, "THICKNESS").at(0).values[1], b - compaction, 0.01 * compaction);
-    const double void_ratio = (b - compaction) * (1 + e) / b - 1;
+    const double thickness = beds_shrink ? b - compaction : b;
+    EXPECT_NEAR(saved(model, "THICKNESS").at(0).values[1], thickness, 0.01 * compaction);
+    const double void_ratio = thickness * (1 + e) / b - 1;
     EXPECT_NEAR(saved(model, "VOID RATIO").at(0).values[1], void_ratio, 0.01 * compaction);
   }
+}
+
+// The head ends 4.9 m above the bottom of a cell that is 10 m thick.
+TEST(LoadedBeds, GiveUpWaterBelowTheWaterTableWhenOnlyThatCounts) {
+  double compaction[2] = {};
+  for (const int only_wet_part : {0, 1}) {
+    ModelGrid grid;
+    grid.columns = 2;
+    grid.bottoms = {-10};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
+    grid.heads = "CONSTANT -5";
+    grid.periods = {"1 1 1 TR"};
+    Model model(grid);
+    model.package("LPF", flow_properties(1, 1, 1000, 1e-6));
+    model.package("CHD", "1\n1\n1 1 1 -5.1 -5.1\n");
+    std::string input = "0 1 1 " + std::to_string(only_wet_part) + " 0 1 0\n1\n" + NO_OUTPUT +
+                        "CONSTANT 20\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 4\nCONSTANT 0.3\n"
+                        "CONSTANT 0.3\nCONSTANT 0.5\nCONSTANT 0\nCONSTANT 0\n0 51";
+    for (int kind = 2; kind <= 13; ++kind) input += " 0 0";
+    model.package("SWT", input + "\n1 1 1 1 0 1\n");
+    model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+    model.run_well();
+    compaction[only_wet_part] = saved(model, "SUBSIDENCE").at(0).values[1];
+  }
+  EXPECT_GT(compaction[0], 0);
+  EXPECT_NEAR(compaction[1] / compaction[0], 0.49, 0.001);
 }
 
 }  // namespace
