@@ -82,7 +82,8 @@ TEST(SoilBeneathStreams, KeepsItsBalanceWhileStreamAndWaterTableChange) {
     EXPECT_NEAR(loss[i], storage[i] + recharge[i], 1E-3) << i;
   EXPECT_LT(storage[10], -50);          // the soil drains beneath the dry stream
   EXPECT_GT(storage[20], storage[10]);  // and fills again
-  EXPECT_LT(std::fabs(model.discrepancy()), 0.01);
+  for (const double discrepancy : soil_budget(listing, "PERCENT DISCREPANCY", true))
+    EXPECT_NEAR(discrepancy, 0, 0.01);
 }
 
 }  // namespace
