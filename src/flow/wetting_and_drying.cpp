@@ -27,7 +27,7 @@ bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer,
 }
 
 bool CellConversions::wetting_is_due() const {
-  return !layer_.WETDRY.empty() && now_.KITERNO % flow_.IWETINTVL == 0;
+  return !layer_.WETDRY.empty() && now_.KITERNO > 0 && now_.KITERNO % flow_.IWETINTVL == 0;
 }
 
 bool CellConversions::wet(int column, int row) {

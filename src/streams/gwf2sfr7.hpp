@@ -41,6 +41,11 @@ struct SegmentInput {
   SegmentEnd upper, lower;
   std::array<float, 8> X{}, Z{};             ///< of the cross-section's points
   std::vector<float> flows, depths, widths;  ///< of the rating table
+
+  /// A value at this part of the way from the upper end to the lower one.
+  double between(float SegmentEnd::*value, double part) const {
+    return double(upper.*value) + (double(lower.*value) - double(upper.*value)) * part;
+  }
 };
 
 enum DiversionRule : int {
@@ -95,6 +100,8 @@ struct Reach {
     return flows.inflow + 0.5 * (flows.runoff + uzf_runoff + flows.precipitation -
                                  flows.evaporation - flows.leakage);
   }
+  /// What enters the soil beneath the streambed.
+  double seepage() const { return seeps ? mean.leakage : 0; }
   /// Hydraulic gradient across the streambed.
   double gradient(const ReachFlows& flows) const { return flows.head_difference / thickness; }
 };

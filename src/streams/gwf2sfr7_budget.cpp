@@ -107,7 +107,7 @@ void finish_soil(SFRDATA& sfr, bool is_steady, double DELT) {
       fill_soil(sfr, r);
     else
       pass_soil(sfr, r, DELT);
-    budget.loss.rate += reach.seeps ? reach.mean.leakage : 0;
+    budget.loss.rate += reach.seepage();
     budget.storage.rate += reach.storage_change;
     budget.recharge.rate += reach.recharge;
   }

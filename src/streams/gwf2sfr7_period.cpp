@@ -13,10 +13,6 @@ namespace {
 
 std::string number(int value) { return std::string(integer(value, 6)); }
 
-double between(float upper, float lower, double part) {
-  return double(upper) + (double(lower) - double(upper)) * part;
-}
-
 bool gives_elevations(const SFRDATA& sfr) { return sfr.ISFROPT == 0 || sfr.ISFROPT >= 4; }
 
 // --- Records ---
@@ -181,17 +177,16 @@ void check_thickness(Reach& reach) {
 /// Gives a reach the values of the place halfway down its length.
 void prepare_reach(const SFRDATA& sfr, const Segment& segment, double part, Reach& reach) {
   const SegmentInput& input = segment.input;
-  const SegmentEnd &upper = input.upper, &lower = input.lower;
   if (gives_elevations(sfr)) {
-    reach.slope = (double(upper.top) - double(lower.top)) / segment.length;
-    reach.top = between(upper.top, lower.top, part);
-    reach.conductivity = between(upper.conductivity, lower.conductivity, part);
-    reach.thickness = between(upper.thickness, lower.thickness, part);
+    reach.slope = (double(input.upper.top) - double(input.lower.top)) / segment.length;
+    reach.top = input.between(&SegmentEnd::top, part);
+    reach.conductivity = input.between(&SegmentEnd::conductivity, part);
+    reach.thickness = input.between(&SegmentEnd::thickness, part);
   }
   check_thickness(reach);
   reach.bottom = reach.top - reach.thickness;
-  reach.width = between(upper.width, lower.width, part);
-  reach.depth = between(upper.depth, lower.depth, part);
+  reach.width = input.between(&SegmentEnd::width, part);
+  reach.depth = input.between(&SegmentEnd::depth, part);
   reach.evaporation = double(input.evaporation);
   reach.precipitation = double(input.precipitation);
   reach.runoff_share = double(input.runoff) * reach.length / segment.length;
@@ -269,6 +264,7 @@ void prepare_segments(int unit, const GRIDDATA& grid, SFRDATA& sfr, bool first_p
     check_links(unit, n, sfr, lakes);
   }
   sfr.network = network_of(sfr);
+  warn_of_rings(sfr.network);
   print_classes(sfr);
   if (sfr.IRDFLG <= 0) print_all_segments(sfr, first_period);
   for (Segment& segment : sfr.segments) {

@@ -75,7 +75,12 @@ void find_water(const SFRDATA& sfr, const Segment& segment, const Reach& reach, 
     water.width = fixed_width ? reach.width : segment.shape.dry_width();
   } else {
     double error = 0;
-    const ReachBalance balance{inflow, runoff, net_rain, conductance, balance_depth, most_leakage};
+    // A withdrawal may empty the middle of the reach, but takes nothing there of what enters
+    // through the bed: else a bed that is narrow at its lowest point would stay dry, and gain
+    // nothing.
+    const double counted_runoff = std::max(runoff, -2 * inflow);
+    const ReachBalance balance{inflow,      counted_runoff, net_rain,
+                               conductance, balance_depth,  most_leakage};
     const ChannelWater found =
         Channel(segment.shape, reach.width, reach.slope).solve(balance, water.depth, error);
     if (error > double(sfr.DLEAK)) warn_of_depth(reach, error);
@@ -128,8 +133,9 @@ ChannelStorage steady_storage(const Segment& segment, const Reach& reach, const 
 
 // The water in the channel balances:
 //   volume + period x passing flow = old volume + period x (inflow + what it gains on the way)
-// The passing flow is the weighted mean of the outflows before and now. Where even an outflow of 0
-// is too much, the channel keeps what is left of the equation.
+// The passing flow is the weighted mean of the outflows before and now. The one before counts only
+// as far as what the channel holds and gains could sustain it through the period. Where even an
+// outflow of 0 is too much, the channel keeps what is left of the equation.
 PassingFlow route(const SFRDATA& sfr, const Segment& segment, const Reach& reach,
                   const ReachFlows& flows, double inflow_at_end, double period,
                   ChannelStorage& storage) {
@@ -138,7 +144,8 @@ PassingFlow route(const SFRDATA& sfr, const Segment& segment, const Reach& reach
     storage = {};
     return {on_hand / period, on_hand / period};
   }
-  const double weight = double(sfr.ROUTWT), passed = (1 - weight) * storage.outflow;
+  const double weight = double(sfr.ROUTWT);
+  const double passed = (1 - weight) * std::min(storage.outflow, on_hand / period);
   const Channel channel(segment.shape, reach.width, reach.slope);
   const double at_lower_end =
       on_hand - period * passed -

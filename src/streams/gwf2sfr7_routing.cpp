@@ -69,10 +69,13 @@ class Pass {
     mean = (step_ == 1 ? 0 : mean) + value / kind_.steps;
   }
 
-  void add_to_means(Reach& reach, const ReachFlows& flows, const BoundaryTerm& leakage) const;
-
   PassingFlow inflow_of(int n);
   PassingFlow run_through(const Segment& segment, int r, PassingFlow inflow);
+  ReachFlows flows_of(const Segment& segment, int r, double inflow);
+  PassingFlow hold_back(const Segment& segment, int r, const ReachFlows& flows,
+                        double inflow_at_end);
+  void keep(const Segment& segment, int r, const ReachFlows& flows);
+  void add_to_means(Reach& reach, const ReachFlows& flows, const BoundaryTerm& leakage) const;
   void hand_on(int n, PassingFlow flow);
 
   const GRIDDATA& grid_;
@@ -107,37 +110,54 @@ PassingFlow Pass::inflow_of(int n) {
   return {std::max(flow.mean, 0.0), std::max(flow.end, 0.0)};
 }
 
+/// What a reach does with the water that enters it.
 PassingFlow Pass::run_through(const Segment& segment, int r, PassingFlow inflow) {
   Reach& reach = sfr_.reach(r);
-  ReachWater& water = water_of(r);
   if (step_ == 1) find_aquifer(grid_, reach);
-  if (!kind_.is_budget) find_water(sfr_, segment, reach, inflow.mean, most_seepage(sfr_, r), water);
-  ReachFlows flows = share_out(reach, water, inflow.mean);
-  if (!kind_.is_budget && flows.leakage < water.leakage.flow(reach.head))
-    water.leakage = {0, flows.leakage};
+  ReachFlows flows = flows_of(segment, r, inflow.mean);
+  const PassingFlow outflow = hold_back(segment, r, flows, inflow.end);
+  flows.outflow = outflow.mean;
+  keep(segment, r, flows);
+  reach.inflow_at_end = inflow.end;
+  reach.outflow_at_end = outflow.end;
+  return outflow;
+}
 
-  PassingFlow outflow{flows.outflow, flows.outflow};
-  if (kind_.floods_take_time) {
-    ChannelStorage& storage = sfr_.routed[std::size_t(r - 1)];
-    if (step_ == 1) storage = sfr_.stored[std::size_t(r - 1)];
-    outflow = route(sfr_, segment, reach, flows, inflow.end, kind_.period, storage);
-    flows.outflow = outflow.mean;
-  } else if (kind_.is_budget && !sfr_.routed.empty()) {
-    sfr_.routed[std::size_t(r - 1)] = steady_storage(segment, reach, flows);
-  }
+/// The formulate stage finds the water in a reach; the budget stage keeps to it.
+ReachFlows Pass::flows_of(const Segment& segment, int r, double inflow) {
+  const Reach& reach = sfr_.reach(r);
+  ReachWater& water = water_of(r);
+  if (kind_.is_budget) return share_out(reach, water, inflow);
+  find_water(sfr_, segment, reach, inflow, most_seepage(sfr_, r), water);
+  const ReachFlows flows = share_out(reach, water, inflow);
+  const bool runs_out = flows.leakage < water.leakage.flow(reach.head);
+  if (runs_out) water.leakage = {0, flows.leakage};
+  return flows;
+}
 
+/// The outflow of a reach: what its flows leave, later where floods take their time.
+PassingFlow Pass::hold_back(const Segment& segment, int r, const ReachFlows& flows,
+                            double inflow_at_end) {
+  if (!kind_.floods_take_time) return {flows.outflow, flows.outflow};
+  ChannelStorage& storage = sfr_.routed[std::size_t(r - 1)];
+  if (step_ == 1) storage = sfr_.stored[std::size_t(r - 1)];
+  return route(sfr_, segment, sfr_.reach(r), flows, inflow_at_end, kind_.period, storage);
+}
+
+/// What later stages and steps know of a reach's flows.
+void Pass::keep(const Segment& segment, int r, const ReachFlows& flows) {
+  Reach& reach = sfr_.reach(r);
+  const BoundaryTerm& leakage = water_of(r).leakage;
   if (kind_.steps == 1) {
     reach.mean = flows;
-    reach.leakage = water.leakage;
+    reach.leakage = leakage;
   } else {
-    add_to_means(reach, flows, water.leakage);
+    add_to_means(reach, flows, leakage);
   }
-  if (kind_.is_budget) {
-    reach.now = flows;
-    reach.inflow_at_end = inflow.end;
-    reach.outflow_at_end = outflow.end;
-  }
-  return outflow;
+  if (!kind_.is_budget) return;
+  reach.now = flows;
+  if (!kind_.floods_take_time && !sfr_.routed.empty())
+    sfr_.routed[std::size_t(r - 1)] = steady_storage(segment, reach, flows);
 }
 
 /// Settles what is diverted from a segment's end, in the order of the diversions' numbers.

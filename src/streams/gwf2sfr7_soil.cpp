@@ -38,14 +38,10 @@ double water_table(const Reach& reach) { return std::max(reach.bottom - reach.he
 
 /// Properties that are told for the ends of a segment.
 void interpolate(const SFRDATA& sfr, const SegmentInput& input, double part, ReachSoil& soil) {
-  const auto between = [&](float SegmentEnd::*value) {
-    const double upper = double(input.upper.*value), lower = double(input.lower.*value);
-    return upper + (lower - upper) * part;
-  };
-  soil.saturated = between(&SegmentEnd::saturated);
-  soil.initial = between(&SegmentEnd::initial);
-  soil.exponent = between(&SegmentEnd::exponent);
-  if (sfr.ISFROPT == 5) soil.conductivity = between(&SegmentEnd::soil_conductivity);
+  soil.saturated = input.between(&SegmentEnd::saturated, part);
+  soil.initial = input.between(&SegmentEnd::initial, part);
+  soil.exponent = input.between(&SegmentEnd::exponent, part);
+  if (sfr.ISFROPT == 5) soil.conductivity = input.between(&SegmentEnd::soil_conductivity, part);
 }
 
 void check_contents(int unit, const Reach& reach, ReachSoil& soil) {
@@ -115,7 +111,7 @@ double most_infiltration(const Reach& reach, const ReachSoil& soil, double depth
 /// area. The last column takes what is left.
 template <class Action>
 void for_each_column(const Reach& reach, ReachSoil& soil, Action action) {
-  double left = reach.seeps ? reach.mean.leakage : 0;
+  double left = reach.seepage();
   const double most =
       soil.columns.size() > 1 ? most_infiltration(reach, soil, reach.mean.depth) : 0;
   for (SoilColumn& column : soil.columns) {
@@ -195,14 +191,19 @@ double try_soil(SFRDATA& sfr, int r, double period) {
 void pass_soil(SFRDATA& sfr, int r, double period) {
   Reach& reach = sfr.reach(r);
   ReachSoil& soil = sfr.soils[std::size_t(r - 1)];
+  constexpr double ROUNDING = 1E-12;
   double recharge = 0;
   for_each_column(reach, soil, [&](SoilColumn& column, double rate) {
     move_waves(column.profile, soil_of(soil), rules_of(sfr), rate, period);
     recharge += column.area * cut(column.profile, water_table(reach));
   });
-  const double storage = stored_in_soil(soil);
+  // Where next to nothing flows, only rounding is left of the difference between two volumes.
+  const double storage = stored_in_soil(soil), change = storage - reach.storage;
+  const double gained = reach.seepage() * period - recharge;
+  const bool is_balanced =
+      std::fabs(change - gained) <= ROUNDING * std::max(storage, reach.storage);
   reach.recharge = recharge / period;
-  reach.storage_change = (storage - reach.storage) / period;
+  reach.storage_change = (is_balanced ? gained : change) / period;
   reach.storage = storage;
 }
 
@@ -212,7 +213,7 @@ void fill_soil(SFRDATA& sfr, int r) {
   for_each_column(reach, soil, [&](SoilColumn& column, double rate) {
     make_steady(column.profile, soil_of(soil), rate, water_table(reach));
   });
-  reach.recharge = reach.seeps ? reach.mean.leakage : 0;
+  reach.recharge = reach.seepage();
   reach.storage = stored_in_soil(soil);
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "streams/channel.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 
@@ -60,20 +61,19 @@ double depth_of(const StrReach& reach, double leakage) {
   return std::pow(reach.friction * (reach.inflow - leakage / 2), 0.6);
 }
 
-/// The same where the leakage grows with the depth: it is conductance x (depth + fall). The cube
-/// root x of the depth then solves x^5 + b x^3 = c.
-double depth_with_leakage(StrReach& reach, double conductance, double fall) {
-  const double b = reach.friction * conductance / 2;
-  const double c = reach.friction * (reach.inflow - conductance * fall / 2);
-  if (c <= 0) return 0;
-  // Newton's steps begin where they last ended. From next to nothing they would go astray.
-  double& x = reach.depth_root;
-  if (x < 0.01) x = std::pow(c, 0.2);
-  for (;;) {
-    const double last = x, x2 = x * x;
-    x = (x2 * x * (4 * x2 + 2 * b) + c) / (x2 * (5 * x2 + 3 * b));
-    if (!(std::abs(x - last) > 1E-8 * x)) return x * x * x;
-  }
+/// The same where the leakage grows with the depth: it is conductance x (depth + fall).
+double depth_with_leakage(const StrReach& reach, double conductance, double fall) {
+  static const ChannelShape MANNING = ChannelShape::wide(1);
+  const double without_depth = reach.inflow - conductance * fall / 2;
+  if (reach.friction <= 0 || without_depth <= 0) return 0;
+  const auto balance = [=](const ChannelWater& water) {
+    return Mismatch{water.flow + conductance * water.depth / 2 - without_depth,
+                    water.flow_slope + conductance / 2};
+  };
+  double error = 0;
+  return Channel(MANNING, 1 / reach.friction, 1)
+      .solve(balance, reach.stage - double(reach.top), error)
+      .depth;
 }
 
 /// Finds a reach's stage and what seeps out of it: no more than enters it. A reach that nothing

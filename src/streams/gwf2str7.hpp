@@ -20,7 +20,6 @@ struct StrReach {
   float conductance;  ///< of the bed
   float bottom, top;  ///< elevations of the bed
   double friction;    ///< depth^(5/3) for a flow of 1, where stages are computed
-  double depth_root;  ///< cube root of the depth that was found last
   double stage;
   double inflow, outflow;  ///< of the last reach: what goes on after the diversions
   double leakage;          ///< into the aquifer

@@ -232,9 +232,7 @@ std::vector<StreamLink> read_diversions(int unit, STRDATA& str, bool echo) {
 void order_segments(int unit, STRDATA& str, bool echo) {
   const std::vector<StreamLink> tributaries = read_tributaries(unit, str, echo);
   str.network = order_streams(str.NSTRSEG, tributaries, read_diversions(unit, str, echo));
-  for (const StreamLink& link : str.network.late_links)
-    list_line(" *** WARNING *** WATER RUNS IN A RING, FROM STREAM SEGMENT", integer(link.from, 6),
-              " BACK INTO SEGMENT", integer(link.to, 6));
+  warn_of_rings(str.network);
 }
 
 }  // namespace

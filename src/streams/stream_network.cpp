@@ -3,6 +3,8 @@
 #include <functional>
 #include <queue>
 
+#include "utilities/listing.hpp"
+
 SegmentLists::SegmentLists(int segments, const std::vector<StreamLink>& links,
                            int StreamLink::*owner)
     : begins_(std::size_t(segments) + 2), members_(links.size()) {
@@ -80,4 +82,10 @@ StreamNetwork order_streams(int segments, const std::vector<StreamLink>& tributa
       if (--awaited[std::size_t(to)] == 0) ready.push(to);
   }
   return network;
+}
+
+void warn_of_rings(const StreamNetwork& network) {
+  for (const StreamLink& link : network.late_links)
+    list_line(" *** WARNING *** WATER RUNS IN A RING, FROM STREAM SEGMENT", integer(link.from, 6),
+              " BACK INTO SEGMENT", integer(link.to, 6));
 }

@@ -40,3 +40,5 @@ struct StreamNetwork {
 /// Segments count from 1, and each link joins two of them.
 StreamNetwork order_streams(int segments, const std::vector<StreamLink>& tributaries,
                             const std::vector<StreamLink>& diversions);
+/// Names the segments where water runs in a ring.
+void warn_of_rings(const StreamNetwork& network);

@@ -121,17 +121,24 @@ void explain_elimination() {
 }
 
 /// Cells without conductivity take no part in the flow, unless water passes through to the cell
-/// below. Returns whether any went that cannot be wetted.
-bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer) {
-  const int k = layer.number;
+/// below, which may have to be wetted for that when the run begins. Returns whether any went that
+/// cannot be wetted.
+bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FLOWDATA& flow, int k,
+                            bool before_the_run) {
+  const FlowLayer& layer = flow.layer(k);
   const bool wettable = !layer.WETDRY.empty();
   const bool joined_below = !wettable && k < grid.NLAYS;
+  const auto may_be_joined = [&](int c, int r) {
+    return before_the_run && joined_below && grid.IBOUND(c, r, k + 1) == 0 &&
+           may_hold_water(grid, flow.layer(k + 1), c, r);
+  };
   const int* IBOUND = grid.IBOUND.slice(k).data();
   const float *HKLAY = huf.HKLAY.slice(k).data(), *CONDVERT = grid.CONDVERT.slice(k).data();
   bool eliminated = false;
   for (int r = 1, i = 0; r <= grid.NROWS; ++r)
     for (int c = 1; c <= grid.NCOLS; ++c, ++i) {
       if (IBOUND[i] == 0 || HKLAY[i] > 0 || (joined_below && CONDVERT[i] > 0)) continue;
+      if (may_be_joined(c, r)) continue;
       eliminate_cell(grid, layer, c, r);
       cut_off(grid, {k, r, c});
       list_line(" NODE (LAYER,ROW,COL)", integer(k, 4), integer(r, 4), integer(c, 4),
@@ -177,10 +184,10 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
       if (k < grid.NLAYS && (is_due(k) || is_due(k + 1))) cells.form_vertical_conductances(k, r);
     }
 
+  // A cell that goes may have been the only way out of the one above.
   bool eliminated = false;
-  for (const FlowLayer& layer : flow.layers)
-    if (is_due(layer.number) || is_due(layer.number + 1))
-      eliminated |= eliminate_closed_cells(grid, huf, layer);
+  for (int k = grid.NLAYS; k >= 1; --k)
+    eliminated |= eliminate_closed_cells(grid, huf, flow, k, now.KITERNO == 0);
   if (eliminated) explain_elimination();
 
   for (const FlowLayer& layer : flow.layers) {

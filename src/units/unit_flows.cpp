@@ -29,13 +29,18 @@ class UnitFlows {
   double thickness(const HydrogeologicUnit& unit, const Cell& cell) const;
   double transmissivity(const HydrogeologicUnit& unit, UnitProperty property, const Cell& home,
                         const Cell& next) const;
+  /// How a unit leads water towards a face.
+  struct Lead {
+    double straight, aside;
+  };
+  Lead lead(Face face, const HydrogeologicUnit& unit, const Cell& home, const Cell& next) const;
   void share_side(Face face, const Cell& home, const Cell& next);
   void share_ends(const Cell& cell);
 
   const UnitModel& m_;
   bool between_specified_heads_;
   Array3<float> flows_;
-  std::vector<double> conductances_;           ///< of each unit through one face
+  std::vector<Lead> shares_;                   ///< of each unit in the flow through one face
   std::vector<char> right_wall_, front_wall_;  ///< whether a barrier stands at a cell's face
 };
 
@@ -43,7 +48,7 @@ UnitFlows::UnitFlows(const UnitModel& model)
     : m_(model),
       between_specified_heads_(model.bas.ICHTOCH != 0),
       flows_(model.grid.NCOLS, model.grid.NROWS, std::ptrdiff_t(model.huf.units.size())),
-      conductances_(model.huf.units.size()),
+      shares_(model.huf.units.size()),
       right_wall_(std::size_t(model.grid.NCELLS)),
       front_wall_(right_wall_) {
   if (!m_.grid.active(HFB6)) return;
@@ -83,38 +88,61 @@ double UnitFlows::transmissivity(const HydrogeologicUnit& unit, UnitProperty pro
   return sum;
 }
 
+/// The same towards a face, with what the unit leads aside where the main directions have turned.
+UnitFlows::Lead UnitFlows::lead(Face face, const HydrogeologicUnit& unit, const Cell& home,
+                                const Cell& next) const {
+  const auto along = [&](UnitProperty property) {
+    return transmissivity(unit, property, home, next);
+  };
+  const bool to_column = face == Face::right;
+  if (!m_.grid.active(LVDA))
+    return {along(to_column ? &HydrogeologicUnit::HK : &HydrogeologicUnit::HK_columns), 0};
+  const double rows = along(&HydrogeologicUnit::HK),
+               columns = along(&HydrogeologicUnit::HK_columns);
+  const double mean = 0.5 * (rows + columns), half_difference = 0.5 * (rows - columns);
+  const auto [k, r, c] = next;
+  const auto cosine = double(m_.huf.lvda.cosine(c, r, k)), sine = double(m_.huf.lvda.sine(c, r, k));
+  return {mean + (to_column ? cosine : -cosine) * half_difference,
+          std::abs(sine * half_difference)};
+}
+
 /// Shares out what flows from one cell into the next or the previous one. Through most faces a unit
 /// passes its own conductance times the head difference. At barriers and with turned anisotropy the
-/// flow is another one, and the units have parts of it in proportion to their conductances.
+/// flow is another one, and the units have parts of it in proportion to their conductances. What
+/// the heads beside the face add belongs to the units that lead water aside.
 void UnitFlows::share_side(Face face, const Cell& home, const Cell& next) {
+  const GRIDDATA& grid = m_.grid;
   const bool forwards = next.column > home.column || next.row > home.row;
   const Cell& first = forwards ? home : next;
-  const double out =
-      (forwards ? 1 : -1) * flow_through(face, first, m_.grid, m_.flow, between_specified_heads_);
+  const double sign = forwards ? 1 : -1;
+  const double out = sign * flow_through(face, first, grid, m_.flow, between_specified_heads_);
   if (out == 0) return;
-  const GRIDDATA& grid = m_.grid;
   const bool to_column = face == Face::right;
-  const UnitProperty K = to_column ? &HydrogeologicUnit::HK : &HydrogeologicUnit::HK_columns;
   const double width = double(to_column ? grid.DELC(home.row) : grid.DELR(home.column));
   const double length = double(to_column ? grid.DELR(home.column) : grid.DELC(home.row));
   const double next_length = double(to_column ? grid.DELR(next.column) : grid.DELC(next.row));
-  double all = 0;
-  for (std::size_t u = 0; u < conductances_.size(); ++u) {
+  double all = 0, all_aside = 0;
+  for (std::size_t u = 0; u < shares_.size(); ++u) {
     const HydrogeologicUnit& unit = m_.huf.units[u];
-    conductances_[u] = 0;
+    shares_[u] = {0, 0};
     if (thickness(unit, home) <= 0) continue;
-    const double T = transmissivity(unit, K, home, home),
-                 T_next = transmissivity(unit, K, home, next);
+    const Lead here = lead(face, unit, home, home), there = lead(face, unit, home, next);
+    const double T = here.straight, T_next = there.straight;
     if (T > 0 && T_next > 0)
-      conductances_[u] = 2 * T * T_next * width / (T * next_length + T_next * length);
-    all += conductances_[u];
+      shares_[u] = {2 * T * T_next * width / (T * next_length + T_next * length),
+                    here.aside + there.aside};
+    all += shares_[u].straight;
+    all_aside += shares_[u].aside;
   }
   const auto place = std::size_t(grid.cell_number(first) - 1);
+  const Array3<double>& cross_flows = to_column ? m_.flow.cross_right : m_.flow.cross_front;
+  const double aside = all_aside > 0 ? sign * cross_flows.data()[place] / all_aside : 0;
   const bool in_proportion =
       grid.active(LVDA) || (to_column ? right_wall_ : front_wall_)[place] != 0;
   if (!in_proportion) all = double((to_column ? grid.CONDROW : grid.CONDCOL).data()[place]);
-  for (std::size_t u = 0; all > 0 && u < conductances_.size(); ++u)
-    add_flow(home, u, out * conductances_[u] / all);
+  const double straight = all > 0 ? (out - aside * all_aside) / all : 0;
+  for (std::size_t u = 0; u < shares_.size(); ++u)
+    add_flow(home, u, straight * shares_[u].straight + aside * shares_[u].aside);
 }
 
 void UnitFlows::share_sides(Face face) {
@@ -134,7 +162,7 @@ void UnitFlows::share_lower_faces() {
     const double out = flow_through(Face::lower, cell, m_.grid, m_.flow, between_specified_heads_);
     if (out == 0) continue;
     const double node = m_.node(cell), next_node = m_.node({cell.layer + 1, cell.row, cell.column});
-    for (std::size_t u = 0; u < conductances_.size(); ++u) {
+    for (std::size_t u = 0; u < shares_.size(); ++u) {
       const HydrogeologicUnit& unit = m_.huf.units[u];
       const double bottom = double(unit.bottom(cell.column, cell.row));
       if (double(unit.top(cell.column, cell.row)) > bottom && bottom < node && bottom >= next_node)

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "utilities/array_readers.hpp"
+#include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -22,6 +23,16 @@ void end_at_layers(const GRIDDATA& grid, View2<float> elevation) {
       if (apart < THINNEST + 2.4E-7F * std::abs(layer[i])) elevation.data()[i] = layer[i];
     }
   }
+}
+
+/// Takes the next record if it asks for a print.
+std::optional<InputLine> next_print_record(int input_unit) {
+  File& file = text_input(input_unit);
+  const RecordPlace place = file.next_place();
+  auto line = read_record_if_any(input_unit);
+  if (line && next_upper_word(*line) == "PRINT") return line;
+  file.go_to(place);
+  return std::nullopt;
 }
 
 }  // namespace
@@ -95,8 +106,7 @@ void read_unit_flags(int input_unit, HUFDATA& huf) {
 
 void read_print_codes(int input_unit, const GRIDDATA& grid, HUFDATA& huf) {
   constexpr std::array<std::string_view, 5> WORDS{"HK", "HANI", "VK", "SS", "SY"};
-  while (auto line = read_record_if_any(input_unit)) {
-    if (next_upper_word(*line) != "PRINT") break;
+  while (auto line = next_print_record(input_unit)) {
     list_line();
     list_line("Reading PRINTCODE information");
     const int number = next_unit(*line, huf, true);

@@ -229,11 +229,22 @@ void OddLines::note_comma(const InputLine& line) {
   if (has_decimal_comma(line.text)) note(line, "COMMAS SEPARATE VALUES, DECIMALS NEED A POINT");
 }
 
+void OddLines::note_unread(const InputLine& line) {
+  note(line, "NOTHING READS THIS RECORD: IS A COUNT IN THE FILE TOO SMALL?");
+}
+
 void OddLines::warn() const {
   if (count_ == 0) return;
   list_line();
   list_line(" WARNING: ", first_);
   if (count_ > 1) list_line(" THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER LINES");
+}
+
+void warn_of_rest(int unit) {
+  OddLines unread;
+  while (const auto line = read_record_if_any(unit))
+    if (more_words(*line) && line->text.front() != '#') unread.note_unread(*line);
+  unread.warn();
 }
 
 void name_stress_period(int KPERIOD) { stress_period = KPERIOD; }

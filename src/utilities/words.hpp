@@ -70,6 +70,8 @@ class OddLines {
   void note_left(const InputLine& line);
   /// Looks for a decimal comma on lines that may go on with further numbers.
   void note_comma(const InputLine& line);
+  /// Notes a line that nothing reads.
+  void note_unread(const InputLine& line);
   void warn() const;
 
  private:
@@ -78,6 +80,10 @@ class OddLines {
   int count_ = 0;
   std::string first_;
 };
+
+/// Reads a file to its end and warns if there is more than blank lines and comments: a count that
+/// is too small leaves records behind.
+void warn_of_rest(int unit);
 
 /// Stops the run: the message, then the file, the line's number and the line itself.
 [[noreturn]] void bad_input(const InputLine& line, const std::string& message);

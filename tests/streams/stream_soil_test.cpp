@@ -85,4 +85,19 @@ TEST(SoilBeneathStreams, KeepsItsBalanceWhileStreamAndWaterTableChange) {
   EXPECT_LT(std::fabs(model.discrepancy()), 0.01);
 }
 
+TEST(SoilBeneathStreams, KeepsWaterThatIsOnItsWayDown) {
+  // The stream falls dry after five days, long before the water that it lost arrives: the rounding
+  // of what the soil holds is no flow.
+  PerchedReach model("5 1 1 TR\n20 20 1 TR\n",
+                     "1 1 0\n1 1 0 0 900 0 0 0 0.03\n5\n5\n1 1 0\n1 1 0 0 0 0 0 0 0.03\n");
+  model.run_well();
+  const std::string listing = model.listing();
+  const std::vector<double> storage = soil_budget(listing, "CHANGE IN STORAGE", true);
+  ASSERT_EQ(storage.size(), 21U);
+  EXPECT_GT(storage[0], 1);
+  for (std::size_t i = 1; i < storage.size(); ++i) EXPECT_EQ(storage[i], 0) << i;
+  for (const double discrepancy : soil_budget(listing, "PERCENT DISCREPANCY", true))
+    EXPECT_NEAR(discrepancy, 0, 0.01);
+}
+
 }  // namespace

@@ -63,22 +63,24 @@ TEST(Streamflow, DepthLeakageAndHeadSolveTheReachAndItsCell) {
     const char *name, *start, *end, *width, *more;
     Relation flow, perimeter;
   } CHANNELS[] = {
-      {"wide", "1 1 0 0 ", " 0 0 0 0.03", "4", "",
+      {"wide", "1 1 0 0 ", " 0 0 0.03", "4", "",
        [](double d) { return 0.4 / 0.03 * std::pow(d, 5.0 / 3); }, [](double) { return 4.0; }},
-      {"section", "1 2 0 0 ", " 0 0 0 0.03 0.1", "", "0 0 0 0 4 4 4 4\n9 8 7 0 0 7 8 9\n",
+      {"section", "1 2 0 0 ", " 0 0 0.03 0.1", "", "0 0 0 0 4 4 4 4\n9 8 7 0 0 7 8 9\n",
        [](double d) { return 0.4 * d / 0.03 * std::pow(4 * d / (4 + 2 * d), 2.0 / 3); },
        [](double d) { return 4 + 2 * d; }},
-      {"powers", "1 3 0 0 ", " 0 0 0 0.2 0.5 3 0.25", "", "", [](double d) { return 25 * d * d; },
+      {"powers", "1 3 0 0 ", " 0 0 0.2 0.5 3 0.25", "", "", [](double d) { return 25 * d * d; },
        [](double d) { return 3 * std::sqrt(5 * d); }},
-      {"table", "1 4 0 0 2 ", " 0 0 0", "", "1 16\n0.2 0.8\n3 6\n",
+      {"table", "1 4 0 0 2 ", " 0 0", "", "1 16\n0.2 0.8\n3 6\n",
        [](double d) { return 25 * d * d; }, [](double d) { return 3 * std::sqrt(5 * d); }},
   };
   const struct {
     const char* name;
     double inflow, conductivity, next_head;
+    double pumped = 0;  ///< takes nothing from the middle of a reach that only gains
   } SETTINGS[] = {{"losing", 10, 0.01, 9.8},
                   {"gaining", 10, 0.01, 13},
                   {"gaining from nothing", 0, 0.02, 25},
+                  {"gaining from nothing, and pumped", 0, 0.02, 25, 0.5},
                   {"gaining through an open bed", 0, 1, 25},
                   {"perched", 10, 0.002, 5},
                   {"exhausted", 3, 1, 5}};
@@ -97,30 +99,32 @@ TEST(Streamflow, DepthLeakageAndHeadSolveTheReachAndItsCell) {
           root(0, 100, [&](double trial) { return trial - s.next_head - leakage(trial); });
 
       const std::string bed = text(s.conductivity) + " 0.5 ";
-      Model model =
-          stream_model(row_of_cells(2, s.next_head, {"1 1 1 SS"}), "1 1 0 0 1 0",
-                       "1 1 1 1 1 50\n1 1 0\n" + (c.start + text(s.inflow)) + c.end + "\n" + bed +
-                           "10.25 " + c.width + "\n" + bed + "9.75 " + c.width + "\n" + c.more);
+      Model model = stream_model(row_of_cells(2, s.next_head, {"1 1 1 SS"}), "1 1 0 0 1 0",
+                                 "1 1 1 1 1 50\n1 1 0\n" + (c.start + text(s.inflow)) + " " +
+                                     text(-s.pumped) + c.end + "\n" + bed + "10.25 " + c.width +
+                                     "\n" + bed + "9.75 " + c.width + "\n" + c.more);
       model.run_well();
       const std::string name = std::string(c.name) + ", " + s.name;
       EXPECT_NEAR(model.heads()[0], head, 2E-6 * head) << name;
       EXPECT_NEAR(model.flows("STREAM LEAKAGE")[0], leakage(head), 1E-5) << name;
-      EXPECT_NEAR(model.flows("STREAMFLOW OUT")[0], s.inflow - leakage(head), 1E-5) << name;
+      EXPECT_NEAR(model.flows("STREAMFLOW OUT")[0], s.inflow - s.pumped - leakage(head), 1E-5)
+          << name;
       EXPECT_EQ(model.discrepancy(), 0) << name;
     }
 }
 
 TEST(Streamflow, SharesOutWhatAReachHas) {
   // Evaporation comes first, then withdrawals, then leakage: a bed of conductance 1000 takes all.
+  // In the middle flows the mean of what enters and leaves; a stream used up by the others is dry.
   const struct {
     const char* rates;  ///< inflow, runoff, evaporation from an area of 100, rain on it
     const char* conductivity;
-    double leakage, outflow, runoff, rain, evaporation;
-  } CASES[] = {{"3 0 0.1 0", "0", 0, 0, 0, 0, 3},
-               {"3 -5 0 0", "0", 0, 0, -3, 0, 0},
-               {"3 -5 0.02 0", "0", 0, 0, -1, 0, 2},
-               {"10 2 0.04 0.01", "10", 9, 0, 2, 1, 4},
-               {"10 -2 0.04 0.01", "0", 0, 5, -2, 1, 4}};
+    double leakage, outflow, runoff, rain, evaporation, in_the_middle;
+  } CASES[] = {{"3 0 0.1 0", "0", 0, 0, 0, 0, 3, 0},
+               {"3 -5 0 0", "0", 0, 0, -3, 0, 0, 0},
+               {"3 -5 0.02 0", "0", 0, 0, -1, 0, 2, 0},
+               {"10 2 0.04 0.01", "10", 9, 0, 2, 1, 4, 5},
+               {"10 -2 0.04 0.01", "0", 0, 5, -2, 1, 4, 7.5}};
   for (const auto& c : CASES) {
     const std::string bed = std::string(c.conductivity) + " 1 ";
     Model model = stream_model(row_of_cells(2, -50, {"1 1 1 SS"}), "1 1 0 0 1 0",
@@ -134,6 +138,8 @@ TEST(Streamflow, SharesOutWhatAReachHas) {
                 testing::Pointwise(testing::DoubleNear(1E-6),
                                    {c.leakage, c.outflow, c.runoff, c.rain, c.evaporation}))
         << c.rates;
+    const double depth = std::pow(c.in_the_middle * 0.03 / (2 * std::sqrt(0.4 / 50)), 0.6);
+    EXPECT_NEAR(line[7], depth, 1E-3 * depth) << c.rates;
   }
 }
 
@@ -185,6 +191,32 @@ TEST(Streamflow, ARingComesToRest) {
                              tight_segments({"2 0 10", "3 0 0", "0 0 0", "2 3 -2 0.5"}));
   model.run_well();
   EXPECT_NEAR(model.flows("STREAMFLOW OUT")[1], 20, 0.02);
+  EXPECT_THAT(model.listing(),
+              testing::HasSubstr("FROM STREAM SEGMENT     4 BACK INTO SEGMENT     2"));
+}
+
+TEST(Streamflow, ANewPeriodMayWidenTheSection) {
+  const std::string segment = "1 1 0\n1 2 0 0 10 0 0 0 0.03 0.1\n0 1 10\n0 1 9\n";
+  const std::string heights = "\n9 8 7 0 0 7 8 9\n";
+  Model model = stream_model(row_of_cells(2, 0, {"1 1 1 SS", "1 1 1 SS"}), "1 1 0 0 1 0",
+                             "1 1 1 1 1 50\n" + segment + "0 0 0 0 4 4 4 4" + heights + segment +
+                                 "0 0 0 0 7 7 7 7" + heights,
+                             "-1 0");
+  model.run_well();
+  EXPECT_NEAR(last_table_line(model.listing())[8], 7, 1E-3);
+}
+
+TEST(Streamflow, LeaksIntoTheFirstActiveCellBelow) {
+  // The bed of conductance 0.2 x 10 lies between 8 and 9, far above the water table, under 1 of
+  // water.
+  ModelGrid grid = row_of_cells(2, 0, {"1 1 1 SS"});
+  grid.layers = 2;
+  grid.bottoms = {-1, -2};
+  grid.ibound = {"CONSTANT 0", "INTERNAL 1 (FREE) 0\n1 -1"};
+  Model model = stream_model(grid, "1 1 0 0 1 0",
+                             "1 1 1 1 1 10\n1 1 0\n1 0 0 0 9 0 0 0\n0.2 1 9 1 1\n0.2 1 9 1 1\n");
+  model.run_well();
+  EXPECT_THAT(model.flows("STREAM LEAKAGE"), testing::ElementsAre(0, 0, 4, 0));
 }
 
 TEST(Streamflow, SmallLossesOfAGreatRiverCount) {
@@ -252,6 +284,34 @@ TEST(Streamflow, FloodsTakeTheirTimeAndLoseNothing) {
     for (std::size_t i = 11; i <= 50; ++i, length *= 1.1) volume += length * (rates[i] - 10);
     EXPECT_NEAR(volume, 50000, 1) << routing;
   }
+}
+
+TEST(Streamflow, AFallingRiverHandsOnNoMoreThanItHolds) {
+  // A day is far longer than the water needs for two reaches of 1 km. They hold L w d each, where d
+  // follows from Manning's formula, when the inflow falls to a tenth.
+  ModelGrid grid = row_of_cells(3, 0, {"1 1 1 SS", "8 8 1 TR"});
+  Model model(grid);
+  model.package("LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1E-5\n");
+  model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+  std::string file = "-2 1 0 0 86400 0 0 -50 0 1 1 0.5 0\n1 1 1 1 1 1000\n1 1 2 1 2 1000\n";
+  for (const char* inflow : {"20000", "2000"})
+    file += std::string("1 1 0\n1 1 0 0 ") + inflow + " 0 0 0 0.05\n0 1 20.8 10\n0 1 20 10\n";
+  model.package("SFR", file);
+  model.run_well();
+  const double depth = std::pow(20000 * 0.05 / (86400 * 10 * std::sqrt(0.8 / 2000)), 0.6);
+  double held[] = {1000 * 10 * depth, 1000 * 10 * depth};
+  int steps = 0;
+  for (const SavedRecord& record : model.saved_flows()) {
+    if (record.text != "STREAMFLOW OUT" || record.period == 1) continue;
+    for (std::size_t r = 0; r < 2; ++r) {
+      const double outflow = record.values[r];
+      held[r] += (r == 0 ? 2000 : record.values[0]) - outflow;
+      EXPECT_GT(outflow, 1000) << "step " << record.step;
+      EXPECT_GE(held[r], 0) << "step " << record.step;
+    }
+    ++steps;
+  }
+  EXPECT_EQ(steps, 8);
 }
 
 }  // namespace

@@ -48,3 +48,18 @@ TEST(UnitInput, StopsOnWhatCannotBeRight) {
     EXPECT_THAT(model.listing(), testing::HasSubstr(c.message));
   }
 }
+
+// Headers that count too few parameters leave the others unread.
+TEST(UnitInput, WarnsOfParametersThatNothingReads) {
+  Model model(strip(1, -5, -7));
+  const std::string units = unit_file("0\n0\n", {{0, 20, 1, 1}});
+  model.package("ZAR2", units + "PRINT U1 0 HK\nMORE HK 1 1\nU1 NONE ALL\n");
+  model.package("LVDA", "0\n\n# no angles\nTURN LVDA 30 1\n1 NONE ALL\n");
+  model.package("KDEP", "0\nFADES KDEP 0.03 1\nU1 NONE ALL\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  const std::string listing = model.listing();
+  for (const char* record : {"model.ZAR2, LINE 15:\n MORE HK 1 1\n",
+                             "model.LVDA, LINE 4:\n TURN LVDA", "model.KDEP, LINE 2:\n FADES KDEP"})
+    EXPECT_THAT(listing, testing::HasSubstr(record));
+}

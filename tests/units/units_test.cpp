@@ -130,48 +130,107 @@ TEST(HydrogeologicUnits, TakeOutCellsWithoutConductivity) {
   EXPECT_THAT(model.listing(), testing::HasSubstr("   2   1   3 ELIMINATED BECAUSE ALL HYDRAULIC"));
 }
 
-// Two layers with heads of 100 and 50 and a clay 4 thick between them: all resistance lies there.
-TEST(HydrogeologicUnits, HaveHeadsOfTheirOwn) {
-  ModelGrid grid;
-  grid.layers = 2;
-  grid.columns = 2;
-  grid.top = 20;
-  grid.bottoms = {10, 0};
-  grid.ibound = {"CONSTANT -1", "CONSTANT -1"};
-  grid.layer_heads = {"CONSTANT 100", "CONSTANT 50"};
+// The closed cells of layers 1 and 2 lie above each other over rock, and nothing leads out of them.
+TEST(HydrogeologicUnits, TakeOutClosedCellsAboveEachOther) {
+  ModelGrid grid = strip(3, 4, 4);
+  grid.ibound[2] = "INTERNAL 1 (FREE) -1\n-1 1 0 1 -1";
   Model model(grid);
-  model.package("ZAR2", unit_file("0 0\n0 0\n",
-                                  {{20, 10, 10, 1e4},  // its middle is the upper node
-                                   {10, 4, 1, 0.01},   // the clay
-                                   {6, 6, 10, 1e4},    // below it
-                                   {30, 10, 10, 1e4},  // above everything
-                                   {12, 0, 10, 1e4}},  // absent
-                                  "51 0"));
+  model.package("MULT", "1\nGAP\nINTERNAL 1 (FREE) -1\n1 1 0 1 1\n");
+  model.package("ZAR2", changed(unit_file("0 0 0\n0 0 0\n", {{0, 20, 5, 1}, {-20, 10, 5, 1}}),
+                                "HK1 HK 5 1\nu1 NONE", "HK1 HK 5 1\nu1 GAP"));
+  model.package("SIP", "200 5\n1 1E-7 1 0 1\n");
+  model.run_well();
+  std::vector<double> expected(15, 4);
+  for (const std::size_t closed : {2, 7, 12}) expected[closed] = -999;
+  expect_near(model.heads(), expected, 1e-4);
+}
+
+// Specified heads take the place of starting heads below the cells' bottom, before those dry the
+// cells. Between them the squared thickness of the water falls steadily, from 8^2 to 6^2.
+TEST(HydrogeologicUnits, TakeSpecifiedHeadsOverPlaceholders) {
+  ModelGrid grid = strip(1, 0, 0);
+  grid.ibound = {};
+  grid.heads = "INTERNAL 1 (FREE) -1\n-100 -3 -3 -3 -100";
+  Model model(grid);
+  model.package("ZAR2", unit_file("1\n0\n", {{0, 10, 5, 1}}));
+  model.package("CHD", "2\n2\n1 1 1 -2 -2\n1 1 5 -4 -4\n");
   model.package("PCG", EXACT);
   model.run_well();
-  const std::vector<double> expected{100, 75, 50, -999, -999};
-  std::vector<double> heads;
-  for (const SavedRecord& record : model.saved_heads())
-    if (record.text == "HEAD IN HGU") heads.push_back(record.values.back());
-  expect_near(heads, expected, 0.01);
+  std::vector<double> expected;
+  for (const double squared : {64, 57, 50, 43, 36}) expected.push_back(std::sqrt(squared) - 10);
+  expect_near(model.heads(), expected, 1e-3);
+}
+
+// 8 of water in one cell share with the empty one beside it, which comes in with none of its own.
+TEST(HydrogeologicUnits, WetACellWithItsNeighboursWater) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.bottoms = {-10};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n1 0"};
+  grid.heads = "CONSTANT -2";
+  grid.periods = {"1E6 1 1 TR"};
+  Model model(grid);
+  model.package("ZAR2", unit_file("1\n1\n1 1 0\nCONSTANT 0.1\n", {{0, 10, 5, 1, 1e-5, 0.1}}));
+  model.package("PCG", EXACT);
+  model.run_well();
+  expect_near(model.heads(), {-6, -6}, 1e-3);
+}
+
+// Two layers with heads of 100 and 50 and a clay 4 thick below or above their joint at 10: all
+// resistance lies there.
+TEST(HydrogeologicUnits, HaveHeadsOfTheirOwn) {
+  for (const double clay : {10, 14}) {
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.columns = 2;
+    grid.top = 20;
+    grid.bottoms = {10, 0};
+    grid.ibound = {"CONSTANT -1", "CONSTANT -1"};
+    grid.layer_heads = {"CONSTANT 100", "CONSTANT 50"};
+    Model model(grid);
+    model.package("ZAR2", unit_file("0 0\n0 0\n",
+                                    {{20, 20 - clay, 10, 1e4},
+                                     {clay, 4, 1, 0.01},
+                                     {clay - 4, clay - 4, 10, 1e4},
+                                     {30, 10, 10, 1e4},  // above everything
+                                     {12, 0, 10, 1e4}},  // absent
+                                    "51 0"));
+    model.package("PCG", EXACT);
+    model.run_well();
+    const std::vector<double> expected{100, 75, 50, -999, -999};
+    std::vector<double> heads;
+    for (const SavedRecord& record : model.saved_heads())
+      if (record.text == "HEAD IN HGU") heads.push_back(record.values.back());
+    expect_near(heads, expected, 0.01);
+  }
 }
 
 // The units of a cell share its flow in proportion to what they conduct: 30 and 10 between the
-// first cells. A wall leaves the shares as they are.
+// first cells. A wall leaves the shares as they are. The second unit conducts a fifth of that along
+// the column. Turned by 60 degrees, it would lead T = (10 + 2) / 2 - (10 - 2) / 4 = 4 along the row
+// and S = (10 - 2) sqrt(3) / 4 across it; but there the row ends, and heads that hold S back in
+// both units, which lead 30 and 8 that way, keep S^2 / 38 of T, too.
 TEST(HydrogeologicUnits, ShareTheFlowsOfTheCells) {
-  Model model(strip(1, 4, 0));
-  model.package("ZAR2", unit_file("0\n0\n", {{0, 6, 5, 1}, {-6, 4, 2.5, 1}}, "0 53"));
-  model.package("HFB6", "0 0 1\n1 1 3 1 4 0.01\n");
-  model.name_file_line("DATA(BINARY) 53 unitflows REPLACE");
-  model.package("PCG", EXACT);
-  model.run_well();
-  // A compact record: 36 bytes of header, 16 about the time, then both units in 5 columns
-  const std::string saved = model.read("unitflows");
-  ASSERT_EQ(saved.size(), 2 * (52 + 10 * sizeof(float)));
-  const double flow = 4 / (4 * 100 / (40 * 50.0) + 1 / (0.01 * 10 * 50));
-  for (std::size_t i = 0; i < 10; ++i) {
-    float share = 0;
-    std::memcpy(&share, saved.data() + 52 + i * sizeof share, sizeof share);
-    EXPECT_NEAR(double(share), i % 5 == 4 ? 0 : flow * (i < 5 ? 0.75 : 0.25), 1e-4) << i;
+  for (const bool turned : {false, true}) {
+    Model model(strip(1, 4, 0));
+    model.package("ZAR2", unit_file("0\n0\n", {{0, 6, 5, 1}, {-6, 4, 2.5, 1, 0, 0, 0.2}}, "0 53"));
+    if (turned)
+      model.package("LVDA", "1\nTURN LVDA 60 1\n1 NONE ALL\n");
+    else
+      model.package("HFB6", "0 0 1\n1 1 3 1 4 0.01\n");
+    model.name_file_line("DATA(BINARY) 53 unitflows REPLACE");
+    model.package("PCG", EXACT);
+    model.run_well();
+    // A compact record: 36 bytes of header, 16 about the time, then both units in 5 columns
+    const std::string saved = model.read("unitflows");
+    ASSERT_EQ(saved.size(), 2 * (52 + 10 * sizeof(float)));
+    const double flow = 4 / (4 * 100 / (40 * 50.0) + 1 / (0.01 * 10 * 50));
+    const double first = turned ? 30 * 50 * 0.01 : 0.75 * flow;
+    const double second = turned ? (4 - 12 / 38.0) * 50 * 0.01 : 0.25 * flow;
+    for (std::size_t i = 0; i < 10; ++i) {
+      float share = 0;
+      std::memcpy(&share, saved.data() + 52 + i * sizeof share, sizeof share);
+      EXPECT_NEAR(double(share), i % 5 == 4 ? 0 : i < 5 ? first : second, 1e-4) << i;
+    }
   }
 }
