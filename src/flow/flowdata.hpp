@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "flow/water_tables.hpp"
 #include "utilities/array.hpp"
 #include "utilities/griddata.hpp"
 
@@ -49,6 +50,7 @@ struct FlowLayer {
   bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one
   View2<float> bed;          ///< conductivity of the confining bed beneath; empty without one
   View2<float> joins_above;  ///< conductance to the layer above where no cell is dry, if it is kept
+  WaterTables tables;
 
   /// Conductivity along columns over that along rows.
   float column_ratio(int column, int row) const {

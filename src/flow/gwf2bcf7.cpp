@@ -120,6 +120,7 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
       layer.free_fall = true;
       if (grid.ITRANSIENT != 0) layer.storage_below_top = bcf.SECSTOR.slice(++switching);
     }
+    watch_water_tables(grid, false, layer);
     grid.LAYTHEAD(k) = int(follows_head(type));
     grid.LAYSHEAD(k) = int(switches_storage(type));
   }
@@ -262,6 +263,7 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const BCFDATA& bcf = select<BCFDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  note_water_tables(grid, flow, KITERNO);
   // The same plane of the work array serves every layer, so that it stays in the cache.
   const View2<float> thickness = grid.BUFF.slice(1);
   for (const FlowLayer& layer : flow.layers) {

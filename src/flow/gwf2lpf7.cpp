@@ -13,10 +13,11 @@ void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const LPFDATA& lpf = select<LPFDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  note_water_tables(grid, flow, KITERNO);
   for (int k = 1; k <= grid.NLAYS; ++k)
     if (lpf.LAYTYP(k) != 0) SGWF2LPF7HCOND(k, {KITERNO, KSTEP, KPERIOD}, grid, lpf, flow);
   for (int k = 1; k < grid.NLAYS; ++k)
-    if (lpf.LAYTYP(k) != 0 || lpf.LAYTYP(k + 1) != 0) SGWF2LPF7VCOND(k, grid, lpf);
+    if (lpf.LAYTYP(k) != 0 || lpf.LAYTYP(k + 1) != 0) SGWF2LPF7VCOND(k, grid, lpf, flow);
   add_cell_terms(grid, flow, KPERIOD, select<BASDATA>(GRIDNUM).DELT);
 }
 
@@ -59,8 +60,9 @@ enum class HalfCell {
 };
 
 /// Adds the resistance of half of each cell of a row, for a unit area.
-void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row, HalfCell half,
-                    std::vector<float>& resistance) {
+void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& properties, int row,
+                    HalfCell half, std::vector<float>& resistance) {
+  const int layer = properties.number;
   const int* IBOUND = grid.IBOUND.slice(layer).slice(row).data();
   const double* head = grid.HNEW.slice(layer).slice(row).data();
   const float* top = top_for_conductances(grid, lpf, layer).slice(row).data();
@@ -82,8 +84,13 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row
       return add([=](auto c) { return double(top[c]); });
     case HalfCell::saturated:
       return add([=](auto c) { return std::min(head[c], double(top[c])); });
-    case HalfCell::none_if_falling:
-      return add([=](auto c) { return double(head[c] < double(top[c]) ? bottom[c] : top[c]); });
+    case HalfCell::none_if_falling: {
+      const std::uint8_t* passes = properties.tables.passes.slice(row).data();
+      return add([=](auto c) {
+        const bool falls = (head[c] < double(top[c])) & (passes[c] < WaterTables::MOST_PASSES);
+        return double(falls ? bottom[c] : top[c]);
+      });
+    }
   }
 }
 
@@ -98,7 +105,7 @@ void add_confining_bed(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int 
 
 }  // namespace
 
-void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf) {
+void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
   const bool fixed = lpf.ICONSTCV;
   const HalfCell upper = lpf.LAYTYP(layer) != 0 && !fixed ? HalfCell::saturated : HalfCell::full;
   const HalfCell lower = lpf.LAYTYP(layer + 1) != 0 && !fixed && !lpf.INOCVCORR
@@ -107,9 +114,9 @@ void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf) {
   std::vector<float> resistance(std::size_t(grid.NCOLS));
   for (int r = 1; r <= grid.NROWS; ++r) {
     std::fill(resistance.begin(), resistance.end(), 0.0F);
-    add_half_cells(grid, lpf, layer, r, upper, resistance);
+    add_half_cells(grid, lpf, flow.layer(layer), r, upper, resistance);
     if (grid.LAYCONFBED(layer) != 0) add_confining_bed(grid, lpf, layer, r, resistance);
-    add_half_cells(grid, lpf, layer + 1, r, lower, resistance);
+    add_half_cells(grid, lpf, flow.layer(layer + 1), r, lower, resistance);
     const float *R = resistance.data(), *DELR = grid.DELR.data();
     float* CONDVERT = grid.CONDVERT.slice(layer).slice(r).data();
     const float DELC = grid.DELC(r);

@@ -36,4 +36,4 @@ void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);
 void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDATA& lpf,
                     const FLOWDATA& flow);
 /// Forms the conductances between a layer and the next one.
-void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf);
+void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow);

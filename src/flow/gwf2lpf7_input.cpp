@@ -260,6 +260,7 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
     layer.vertical = lpf.VKA.slice(k);
     layer.is_ratio = lpf.LAYVKA(k) != 0;
     if (grid.LAYCONFBED(k) != 0) layer.bed = lpf.VKCB.slice(grid.LAYCONFBED(k));
+    watch_water_tables(grid, convertible != 0 && !lpf.ICONSTCV && !lpf.INOCVCORR, layer);
   }
 }
 
@@ -306,7 +307,7 @@ void form_lasting_conductances(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDAT
   for (int k = 1; k <= grid.NLAYS; ++k)
     if (lpf.LAYTYP(k) == 0) SGWF2LPF7HCOND(k, {0, 0, 0}, grid, lpf, flow);
   for (int k = 1; k < grid.NLAYS; ++k)
-    if (lpf.LAYTYP(k) == 0 && lpf.LAYTYP(k + 1) == 0) SGWF2LPF7VCOND(k, grid, lpf);
+    if (lpf.LAYTYP(k) == 0 && lpf.LAYTYP(k + 1) == 0) SGWF2LPF7VCOND(k, grid, lpf, flow);
 }
 
 }  // namespace

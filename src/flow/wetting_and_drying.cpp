@@ -33,7 +33,7 @@ bool CellConversions::wetting_is_due() const {
 bool CellConversions::wet(int column, int row) {
   const int k = layer_.number;
   const float WETDRY = layer_.WETDRY(column, row);
-  if (WETDRY == 0) return false;
+  if (WETDRY == 0 || layer_.tables.dryings(column, row) >= WaterTables::MOST_DRYINGS) return false;
   const double bottom = double(grid_.bottom(k)(column, row)), threshold = double(std::abs(WETDRY));
   double head = 0;
   const auto wets = [&](int c, int r, int layer) {
@@ -58,6 +58,7 @@ bool CellConversions::wet(int column, int row) {
 
 void CellConversions::dry(int column, int row) {
   add("DRY", column, row);
+  if (!layer_.tables.dryings.empty()) ++layer_.tables.dryings(column, row);
   int& status = grid_.IBOUND(column, row, layer_.number);
   if (status < 0) stop_at_specified_head(column, row);
   status = 0;

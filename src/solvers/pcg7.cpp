@@ -101,9 +101,14 @@ void eliminate_cells(GRIDDATA& grid, const std::vector<int>& isolated) {
   }
 }
 
+/// With all of the fill-in pivots shrink towards 0 where boundaries are far away, as in the sand
+/// over a tight clay, and the search stalls.
+constexpr double MOST_RELAX = 0.999;
+
 /// Factorizes the matrix, with a diagonal enlarged as little as it takes for sound pivots.
 bool factorize(PCGDATA& pcg, const GRIDDATA& grid, int KITERNO) {
-  const double relaxation = pcg.PRECOND == modified_cholesky ? double(pcg.RELAX) : 0.0;
+  const double relaxation =
+      pcg.PRECOND == modified_cholesky ? std::min(double(pcg.RELAX), MOST_RELAX) : 0.0;
   double shift = 0.0;
   while (const int cell = find_pivots(pcg.matrix, relaxation, shift)) {
     shift = 1.5 * shift + 0.001;

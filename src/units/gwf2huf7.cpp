@@ -36,7 +36,7 @@ class CellProperties {
       : grid_(grid), huf_(huf), span_(grid.NCOLS), sum_(span_.from), columns_(sum_) {}
 
   void form_horizontal_conductivities(int layer, int row, View2<const float> thickness);
-  void form_vertical_conductances(int layer, int row);
+  void form_vertical_conductances(int layer, int row, const WaterTables& below);
 
  private:
   [[noreturn]] void stop_at_closed_unit(int column, int row) const;
@@ -67,11 +67,12 @@ void CellProperties::form_horizontal_conductivities(int layer, int row,
 
 /// CONDVERT = area / sum of thickness x resistivity between the middles of the water in a cell and
 /// in the one below. Water that falls into the lower cell meets no resistance there.
-void CellProperties::form_vertical_conductances(int layer, int row) {
+void CellProperties::form_vertical_conductances(int layer, int row, const WaterTables& below) {
   const LayerRow upper(grid_, layer, row), lower(grid_, layer + 1, row);
   for (std::size_t c = 0; c < sum_.size(); ++c) {
     const double top = double(lower.top[c]);
-    const bool falls = lower.follows_head && lower.head[c] < top;
+    const bool falls = lower.follows_head && lower.head[c] < top &&
+                       below.passes.slice(row).data()[c] < WaterTables::MOST_PASSES;
     const bool joined = upper.IBOUND[c] != 0 && lower.IBOUND[c] != 0;
     span_.from[c] = falls ? top : 0.5 * (top + double(lower.bottom[c]));
     span_.to[c] = joined ? 0.5 * (upper.water_surface(c) + double(upper.bottom[c])) : span_.from[c];
@@ -181,7 +182,8 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
   for (int r = 1; r <= grid.NROWS; ++r)
     for (int k = 1; k <= grid.NLAYS; ++k) {
       if (is_due(k)) cells.form_horizontal_conductivities(k, r, thickness.slice(k));
-      if (k < grid.NLAYS && (is_due(k) || is_due(k + 1))) cells.form_vertical_conductances(k, r);
+      if (k < grid.NLAYS && (is_due(k) || is_due(k + 1)))
+        cells.form_vertical_conductances(k, r, flow.layer(k + 1).tables);
     }
 
   // A cell that goes may have been the only way out of the one above.
@@ -213,6 +215,7 @@ void GWF2HUF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   HUFDATA& huf = select<HUFDATA>(GRIDNUM);
   FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  note_water_tables(grid, flow, KITERNO);
   if (follows_head(grid)) SGWF2HUF7SP({KITERNO, KSTEP, KPERIOD}, grid, huf, flow);
   if (grid.active(LVDA)) add_cross_flows(grid, huf.lvda, flow);
   if (grid.SSFLAG(KPERIOD) == 0) check_yields(grid, huf);

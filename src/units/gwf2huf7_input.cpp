@@ -134,6 +134,7 @@ void describe_layers(const GRIDDATA& grid, const HUFDATA& huf, const Array1<int>
     layer.anisotropy = huf.HANI.slice(k);
     layer.vertical = huf.VK.slice(k);
     if (LAYWT(k) != 0) layer.WETDRY = huf.WETDRY.slice(LAYWT(k));
+    watch_water_tables(grid, convertible, layer);
     if (grid.ITRANSIENT == 0) continue;
     layer.storage = huf.PRIMSTOR.slice(k);
     if (!convertible) continue;

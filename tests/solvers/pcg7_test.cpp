@@ -43,6 +43,29 @@ TEST_F(PcgTest, PrintsTheIterationsOfAFailedStep) {
   }
 }
 
+// Rain on sand over tight clay leaves through one corner. A factorization that keeps all of its
+// fill-in needs 29 calls for it.
+TEST(PcgRun, FindsTheHeadsOverTightClay) {
+  constexpr int SIDE = 30;
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.rows = grid.columns = SIDE;
+  grid.delr = 220;
+  grid.delc = 350;
+  grid.top = 60;
+  grid.bottoms = {30, 20};
+  grid.heads = "CONSTANT 60";
+  Model model(grid);
+  model.package("LPF",
+                "50 0 0\n0 0\n0 0\n1 1\n0 0\n0 0\n"
+                "CONSTANT 30\nCONSTANT 0.6\nCONSTANT 0.01\nCONSTANT 0.001\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.0006\n");
+  model.package("GHB", "1 0\n1\n1 1 1 60 1000\n");
+  model.package("PCG", "15 30 1\n1E-4 0.5 1 2 1 1 1\n");
+  model.run_well();
+  EXPECT_NEAR(model.budget("HEAD DEP BOUNDS").out, SIDE * SIDE * 220.0 * 350 * 0.0006, 1);
+}
+
 TEST_F(PcgTest, RefusesLimitsWithoutAnIteration) {
   create_cell_equations(3, 4, 1);
   for (const char* name : {"MXITER", "ITER1"}) {
