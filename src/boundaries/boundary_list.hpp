@@ -16,31 +16,36 @@
 
 struct BoundaryList;
 
-/// The constants of a list package.
+/// What a list package has of its own. It sets these by name; what most packages share is there
+/// from the start.
 struct ListKind {
-  FileType file_type;
-  const char* package;  ///< in messages about parameters
-  const char* parameter_type;
-  int values;                     ///< of an entry: layer, row, column and the package's own
-  int first_scaled, last_scaled;  ///< those that "SFAC" and a parameter's value multiply
-  std::size_t auxiliary_limit;
-  const char* banner;  ///< up to the unit
-  const char* maximum;
-  const char* auxiliary;
-  const char* not_printed;
-  const char* parameters;
-  const char* factors_label;  ///< above the entries of a parameter
-  const char* values_label;   ///< above the entries of a stress period
-  const char* reused;
-  const char* too_many;  ///< up to the number of entries
-  const char* limit;     ///< up to the largest number
-  const char* count;
-  const char* count_of_one;
-  // The others are for packages that report flows.
+  FileType file_type{};
+  const char* package = nullptr;  ///< in messages about parameters
+  const char* parameter_type = nullptr;
+  int values = 5;                         ///< of an entry: layer, row, column and the package's own
+  int first_scaled = 5, last_scaled = 5;  ///< those that "SFAC" and a parameter's value multiply
+  std::size_t auxiliary_limit = 20;
+
+  // Words of the listing
+  const char* banner = nullptr;  ///< up to the unit
+  const char* maximum = nullptr;
+  const char* auxiliary = nullptr;
+  const char* not_printed = nullptr;
+  const char* parameters = nullptr;
+  const char* factors_label = nullptr;  ///< above the entries of a parameter
+  const char* values_label = nullptr;   ///< above the entries of a stress period
+  const char* reused = nullptr;
+  const char* too_many = nullptr;  ///< up to the number of entries
+  const char* limit = nullptr;     ///< up to the largest number
+  const char* count = nullptr;
+  const char* count_of_one = nullptr;
+
+  // For packages that report flows
   const char* term = nullptr;   ///< in the budget
   const char* entry = nullptr;  ///< begins the line about an entry's flow
   const char* rate = "   RATE ";
   bool only_takes_water = false;
+
   /// What else the package does with the entries of a list or a parameter, once they are printed.
   void (*take_entries)(BoundaryList& list, int first, int last) = nullptr;
 };

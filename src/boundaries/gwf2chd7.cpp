@@ -4,19 +4,24 @@
 
 namespace {
 
-// clang-format off
-constexpr ListKind SPECIFIED_HEADS{
-    CHD, "CHD", "CHD",
-    /* values */ 5, /* scaled */ 4, 5, /* auxiliary names */ 20,
-    "CHD -- TIME-VARIANT SPECIFIED-HEAD OPTION, VERSION 7, 5/2/2005\n INPUT READ FROM UNIT ",
-    "TIME-VARIANT SPECIFIED-HEAD CELLS", "CHD", "TIME-VARIANT SPECIFIED-HEAD",
-    "TIME-VARIANT SPECIFIED-HEAD PARAMETERS",
-    "CHD NO.   LAYER   ROW   COL   START FACTOR      END FACTOR",
-    "CHD NO.   LAYER   ROW   COL    START HEAD        END HEAD",
-    "SPECIFIED-HEAD DATA", "THE NUMBER OF ACTIVE CHD CELLS (", ") IS GREATER THAN MXACTC(",
-    "TIME-VARIANT SPECIFIED-HEAD CELLS", "TIME-VARIANT SPECIFIED-HEAD CELLS",
-};
-// clang-format on
+constexpr ListKind SPECIFIED_HEADS = [] {
+  ListKind kind;
+  kind.file_type = CHD;
+  kind.package = kind.parameter_type = "CHD";
+  kind.first_scaled = 4;
+  kind.banner =
+      "CHD -- TIME-VARIANT SPECIFIED-HEAD OPTION, VERSION 7, 5/2/2005\n INPUT READ FROM UNIT ";
+  kind.maximum = kind.count = kind.count_of_one = "TIME-VARIANT SPECIFIED-HEAD CELLS";
+  kind.auxiliary = "CHD";
+  kind.not_printed = "TIME-VARIANT SPECIFIED-HEAD";
+  kind.parameters = "TIME-VARIANT SPECIFIED-HEAD PARAMETERS";
+  kind.factors_label = "CHD NO.   LAYER   ROW   COL   START FACTOR      END FACTOR";
+  kind.values_label = "CHD NO.   LAYER   ROW   COL    START HEAD        END HEAD";
+  kind.reused = "SPECIFIED-HEAD DATA";
+  kind.too_many = "THE NUMBER OF ACTIVE CHD CELLS (";
+  kind.limit = ") IS GREATER THAN MXACTC(";
+  return kind;
+}();
 
 void warn_of_period_without_length(const Cell& cell) {
   list_line();

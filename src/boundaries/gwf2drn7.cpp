@@ -2,18 +2,24 @@
 
 namespace {
 
-// clang-format off
-constexpr ListKind DRAINS{
-    DRN, "DRN", "DRN",
-    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 20,
-    "DRN -- DRAIN PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ",
-    "ACTIVE DRAINS", "DRAIN", "DRAIN", "Drain parameters",
-    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR",
-    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE",
-    "DRAINS", "THE NUMBER OF ACTIVE DRAINS (", ") IS GREATER THAN MXACTD(",
-    "DRAINS", "DRAINS", "          DRAINS", "DRAIN ", "   RATE ", true,
-};
-// clang-format on
+constexpr ListKind DRAINS = [] {
+  ListKind kind;
+  kind.file_type = DRN;
+  kind.package = kind.parameter_type = "DRN";
+  kind.banner = "DRN -- DRAIN PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ";
+  kind.maximum = "ACTIVE DRAINS";
+  kind.auxiliary = kind.not_printed = "DRAIN";
+  kind.parameters = "Drain parameters";
+  kind.factors_label = "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR";
+  kind.values_label = "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE";
+  kind.reused = kind.count = kind.count_of_one = "DRAINS";
+  kind.too_many = "THE NUMBER OF ACTIVE DRAINS (";
+  kind.limit = ") IS GREATER THAN MXACTD(";
+  kind.term = "          DRAINS";
+  kind.entry = "DRAIN ";
+  kind.only_takes_water = true;
+  return kind;
+}();
 
 }  // namespace
 

@@ -52,20 +52,26 @@ void take_recipients(BoundaryList& list, int first, int last) {
   }
 }
 
-// clang-format off
-constexpr ListKind RETURN_DRAINS{
-    DRT, "DRT", "DRT",
-    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 20,
-    "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ",
-    "ACTIVE DRAINS WITH RETURN FLOW", "DRAIN-RETURN FLOW", "DRAIN-RETURN",
-    "Drain-return parameters",
-    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR",
-    "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE  ",
-    "DRAIN-RETURN CELLS", "THE NUMBER OF ACTIVE DRT DRAINS (", ") IS GREATER THAN MXADRT(",
-    "DRAIN-RETURN CELLS", "DRAIN-RETURN CELLS", "    DRAINS (DRT)", "DRAIN ", "   RATE ", true,
-    take_recipients,
-};
-// clang-format on
+constexpr ListKind RETURN_DRAINS = [] {
+  ListKind kind;
+  kind.file_type = DRT;
+  kind.package = kind.parameter_type = "DRT";
+  kind.banner = "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ";
+  kind.maximum = "ACTIVE DRAINS WITH RETURN FLOW";
+  kind.auxiliary = "DRAIN-RETURN FLOW";
+  kind.not_printed = "DRAIN-RETURN";
+  kind.parameters = "Drain-return parameters";
+  kind.factors_label = "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR";
+  kind.values_label = "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE  ";
+  kind.reused = kind.count = kind.count_of_one = "DRAIN-RETURN CELLS";
+  kind.too_many = "THE NUMBER OF ACTIVE DRT DRAINS (";
+  kind.limit = ") IS GREATER THAN MXADRT(";
+  kind.term = "    DRAINS (DRT)";
+  kind.entry = "DRAIN ";
+  kind.only_takes_water = true;
+  kind.take_entries = take_recipients;
+  return kind;
+}();
 
 }  // namespace
 

@@ -2,19 +2,27 @@
 
 namespace {
 
-// clang-format off
-constexpr ListKind GENERAL_HEADS{
-    GHB, "GHB", "GHB",
-    /* values */ 5, /* scaled */ 5, 5, /* auxiliary names */ 5,
-    "GHB -- GENERAL-HEAD BOUNDARY PACKAGE, VERSION 7, 5/2/2005\n"
-    "         INPUT READ FROM UNIT ",
-    "ACTIVE GHB CELLS", "GHB", "GENERAL-HEAD BOUNDARY", "GHB parameters",
-    "BOUND. NO. LAYER   ROW   COL     STAGE    STRESS FACTOR",
-    "BOUND. NO. LAYER   ROW   COL     STAGE      CONDUCTANCE",
-    "GHB CELLS", "THE NUMBER OF ACTIVE GHB CELLS (", ") IS GREATER THAN MXACTB(",
-    "GHB CELLS", "GHB CELLS", " HEAD DEP BOUNDS", "BOUNDARY ",
-};
-// clang-format on
+constexpr ListKind GENERAL_HEADS = [] {
+  ListKind kind;
+  kind.file_type = GHB;
+  kind.package = kind.parameter_type = "GHB";
+  kind.auxiliary_limit = 5;
+  kind.banner =
+      "GHB -- GENERAL-HEAD BOUNDARY PACKAGE, VERSION 7, 5/2/2005\n"
+      "         INPUT READ FROM UNIT ";
+  kind.maximum = "ACTIVE GHB CELLS";
+  kind.auxiliary = "GHB";
+  kind.not_printed = "GENERAL-HEAD BOUNDARY";
+  kind.parameters = "GHB parameters";
+  kind.factors_label = "BOUND. NO. LAYER   ROW   COL     STAGE    STRESS FACTOR";
+  kind.values_label = "BOUND. NO. LAYER   ROW   COL     STAGE      CONDUCTANCE";
+  kind.reused = kind.count = kind.count_of_one = "GHB CELLS";
+  kind.too_many = "THE NUMBER OF ACTIVE GHB CELLS (";
+  kind.limit = ") IS GREATER THAN MXACTB(";
+  kind.term = " HEAD DEP BOUNDS";
+  kind.entry = "BOUNDARY ";
+  return kind;
+}();
 
 }  // namespace
 

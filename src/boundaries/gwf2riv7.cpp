@@ -2,18 +2,25 @@
 
 namespace {
 
-// clang-format off
-constexpr ListKind RIVERS{
-    RIV, "RIV", "RIV",
-    /* values */ 6, /* scaled */ 5, 5, /* auxiliary names */ 20,
-    "RIV -- RIVER PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ",
-    "ACTIVE RIVER REACHES", "RIVER", "RIVER", "River parameters",
-    "REACH NO.  LAYER   ROW   COL     STAGE    STRESS FACTOR     BOTTOM EL.",
-    "REACH NO.  LAYER   ROW   COL     STAGE      CONDUCTANCE     BOTTOM EL.",
-    "RIVER REACHES", "THE NUMBER OF ACTIVE REACHES (", ") IS GREATER THAN MXACTR(",
-    "RIVER REACHES", "RIVER REACHES", "   RIVER LEAKAGE", "REACH ", "   RATE",
-};
-// clang-format on
+constexpr ListKind RIVERS = [] {
+  ListKind kind;
+  kind.file_type = RIV;
+  kind.package = kind.parameter_type = "RIV";
+  kind.values = 6;
+  kind.banner = "RIV -- RIVER PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ";
+  kind.maximum = "ACTIVE RIVER REACHES";
+  kind.auxiliary = kind.not_printed = "RIVER";
+  kind.parameters = "River parameters";
+  kind.factors_label = "REACH NO.  LAYER   ROW   COL     STAGE    STRESS FACTOR     BOTTOM EL.";
+  kind.values_label = "REACH NO.  LAYER   ROW   COL     STAGE      CONDUCTANCE     BOTTOM EL.";
+  kind.reused = kind.count = kind.count_of_one = "RIVER REACHES";
+  kind.too_many = "THE NUMBER OF ACTIVE REACHES (";
+  kind.limit = ") IS GREATER THAN MXACTR(";
+  kind.term = "   RIVER LEAKAGE";
+  kind.entry = "REACH ";
+  kind.rate = "   RATE";
+  return kind;
+}();
 
 }  // namespace
 

@@ -2,18 +2,26 @@
 
 namespace {
 
-// clang-format off
-constexpr ListKind WELLS{
-    WEL, "WEL", "Q",
-    /* values */ 4, /* scaled */ 4, 4, /* auxiliary names */ 20,
-    "WEL -- WELL PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ",
-    "ACTIVE WELLS", "WELL", "WELL", "Well parameters",
-    "WELL NO.  LAYER   ROW   COL   STRESS FACTOR",
-    "WELL NO.  LAYER   ROW   COL   STRESS RATE",
-    "WELLS", "THE NUMBER OF ACTIVE WELLS (", ") IS GREATER THAN MXACTW(",
-    "WELLS", "WELL ", "           WELLS", "WELL ",
-};
-// clang-format on
+constexpr ListKind WELLS = [] {
+  ListKind kind;
+  kind.file_type = WEL;
+  kind.package = "WEL";
+  kind.parameter_type = "Q";
+  kind.values = kind.first_scaled = kind.last_scaled = 4;
+  kind.banner = "WEL -- WELL PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ";
+  kind.maximum = "ACTIVE WELLS";
+  kind.auxiliary = kind.not_printed = "WELL";
+  kind.parameters = "Well parameters";
+  kind.factors_label = "WELL NO.  LAYER   ROW   COL   STRESS FACTOR";
+  kind.values_label = "WELL NO.  LAYER   ROW   COL   STRESS RATE";
+  kind.reused = kind.count = "WELLS";
+  kind.count_of_one = "WELL ";
+  kind.too_many = "THE NUMBER OF ACTIVE WELLS (";
+  kind.limit = ") IS GREATER THAN MXACTW(";
+  kind.term = "           WELLS";
+  kind.entry = "WELL ";
+  return kind;
+}();
 
 }  // namespace
 

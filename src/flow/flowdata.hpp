@@ -78,6 +78,9 @@ struct FLOWDATA {
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }
 };
 
+/// What the flow package keeps, or nothing in a run without one.
+inline const FLOWDATA* flow_data() { return GridSlots<FLOWDATA>::current; }
+
 /// Thickness of the water in an active cell.
 inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, int column,
                                  int row) {

@@ -15,59 +15,95 @@
 
 namespace {
 
-/// The constants of a package.
+/// What a package has of its own. It sets these by name; what most packages share is there from the
+/// start.
 struct FlowObservationKind {
-  FileType file_type;
-  const char* boundary;  ///< the boundary package's type
-  const char* name;      ///< of the boundary
-  const char* title;
-  const char* saved;
-  const char* banner;   ///< up to the unit
-  const char* heading;  ///< above the observed flows
-  std::size_t colon;    ///< column of the colon in front of counts
-  int count_width, group_width;
-  const char* no_observations;
-  const char* reader;        ///< the stage that finds cells outside the grid
-  const char* found_faults;  ///< how that stage ends
-  FileType boundary_type;    ///< whose list holds the cells
-  int lowest_head = -1;      ///< the entry's value below which the head doesn't count, from 0
+  FileType file_type{};
+  FileType boundary_type{};        ///< whose list holds the cells
+  const char* boundary = nullptr;  ///< the boundary package's type
+  int lowest_head = -1;            ///< the entry's value below which the head doesn't count, from 0
+
+  // Words and columns of the listing
+  const char* name = nullptr;  ///< of the boundary
+  const char* title = nullptr;
+  const char* saved = nullptr;
+  const char* banner = nullptr;   ///< up to the unit
+  const char* heading = nullptr;  ///< above the observed flows
+  std::size_t colon = 51;         ///< column of the colon in front of counts
+  int count_width = 7, group_width = 6;
+  const char* no_observations = "NUMBER OF OBSERVATIONS LESS THAN OR EQUAL TO 0";
+  const char* reader = nullptr;        ///< the stage that finds cells outside the grid
+  const char* found_faults = nullptr;  ///< how that stage ends
 };
 
-// clang-format off
-constexpr FlowObservationKind DRAINS{
-    DROB, "DRN", "DRAIN", "DRAIN FLOW OBSERVATIONS", "DRAIN",
-    " OBS2DRN7 -- OBSERVATION PROCESS (DRAIN FLOW OBSERVATIONS)\n VERSION 2, 02/28/2006\n"
-    " INPUT READ FROM UNIT ",
-    " DRAIN FLOW", 51, 7, 6, "NUMBER OF OBSERVATIONS LESS THAN OR EQUAL TO 0", "OBS2DRN7RP",
-    "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n -- STOP EXECUTION (OBS2DRN7RP)",
-    DRN, /* elevation */ 0,
-};
-constexpr FlowObservationKind RIVERS{
-    RVOB, "RIV", "RIVER", "RIVER FLOW OBSERVATIONS", "RIVER",
-    " OBS2RIV7 -- OBSERVATION PROCESS (RIVER FLOW OBSERVATIONS)\n VERSION 2, 02/28/2006\n"
-    " INPUT READ FROM UNIT ",
-    " RIVER FLOW", 51, 7, 6, "NUMBER OF OBSERVATIONS LESS THAN OR EQUAL TO 0", "OBS2RIV7AR",
-    "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n -- STOP EXECUTION (OBS2RIV7)",
-    RIV, /* bottom */ 2,
-};
-constexpr FlowObservationKind GENERAL_HEADS{
-    GBOB, "GHB", "GHB", "GHB FLOW OBSERVATIONS", "GHB",
-    " OBS2GHB7 -- OBSERVATION PROCESS (GHB FLOW OBSERVATIONS)\n VERSION 2, 02/28/2006\n"
-    " INPUT READ FROM UNIT ",
-    " GHB FLOW", 49, 7, 6, "NUMBER OF OBSERVATIONS LESS THAN OR EQUAL TO 0", "OBS2GHB7AR",
-    "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n -- STOP EXECUTION (OBS2GHB7AR)",
-    GHB,
-};
+constexpr FlowObservationKind DRAINS = [] {
+  FlowObservationKind kind;
+  kind.file_type = DROB;
+  kind.boundary_type = DRN;
+  kind.boundary = "DRN";
+  kind.lowest_head = 0;  // the drain's elevation
+  kind.name = kind.saved = "DRAIN";
+  kind.title = "DRAIN FLOW OBSERVATIONS";
+  kind.banner =
+      " OBS2DRN7 -- OBSERVATION PROCESS (DRAIN FLOW OBSERVATIONS)\n VERSION 2, 02/28/2006\n"
+      " INPUT READ FROM UNIT ";
+  kind.heading = " DRAIN FLOW";
+  kind.reader = "OBS2DRN7RP";
+  kind.found_faults = "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n -- STOP EXECUTION (OBS2DRN7RP)";
+  return kind;
+}();
+constexpr FlowObservationKind RIVERS = [] {
+  FlowObservationKind kind;
+  kind.file_type = RVOB;
+  kind.boundary_type = RIV;
+  kind.boundary = "RIV";
+  kind.lowest_head = 2;  // the river's bottom
+  kind.name = kind.saved = "RIVER";
+  kind.title = "RIVER FLOW OBSERVATIONS";
+  kind.banner =
+      " OBS2RIV7 -- OBSERVATION PROCESS (RIVER FLOW OBSERVATIONS)\n VERSION 2, 02/28/2006\n"
+      " INPUT READ FROM UNIT ";
+  kind.heading = " RIVER FLOW";
+  kind.reader = "OBS2RIV7AR";
+  kind.found_faults = "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n -- STOP EXECUTION (OBS2RIV7)";
+  return kind;
+}();
+constexpr FlowObservationKind GENERAL_HEADS = [] {
+  FlowObservationKind kind;
+  kind.file_type = GBOB;
+  kind.boundary_type = GHB;
+  kind.boundary = "GHB";
+  kind.name = kind.saved = "GHB";
+  kind.title = "GHB FLOW OBSERVATIONS";
+  kind.banner =
+      " OBS2GHB7 -- OBSERVATION PROCESS (GHB FLOW OBSERVATIONS)\n VERSION 2, 02/28/2006\n"
+      " INPUT READ FROM UNIT ";
+  kind.heading = " GHB FLOW";
+  kind.colon = 49;
+  kind.reader = "OBS2GHB7AR";
+  kind.found_faults = "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n -- STOP EXECUTION (OBS2GHB7AR)";
+  return kind;
+}();
 /// Cells of specified head stand in no list: IBOUND tells them.
-constexpr FlowObservationKind SPECIFIED_HEADS{
-    CHOB, "CHD", "CONSTANT-HEAD", "CONSTANT HEAD FLOW OBSERVATIONS", "CH",
-    " OBS2CHD7 -- CONSTANT-HEAD BOUNDARY FLOW OBSERVATIONS\n"
-    " VERSION 2.0, 02/28/2006       INPUT READ FROM UNIT ",
-    "BOUNDARY FLOW", 54, 5, 5, "NQTCH LESS THAN OR EQUAL TO 0", "OBS2CHD7AR",
-    "ERROR:  SEE ABOVE FOR ERROR MESSAGE AND \"STOP EXECUTION\" (OBS2CHD7AR)",
-    CHD,
-};
-// clang-format on
+constexpr FlowObservationKind SPECIFIED_HEADS = [] {
+  FlowObservationKind kind;
+  kind.file_type = CHOB;
+  kind.boundary_type = CHD;
+  kind.boundary = "CHD";
+  kind.name = "CONSTANT-HEAD";
+  kind.saved = "CH";
+  kind.title = "CONSTANT HEAD FLOW OBSERVATIONS";
+  kind.banner =
+      " OBS2CHD7 -- CONSTANT-HEAD BOUNDARY FLOW OBSERVATIONS\n"
+      " VERSION 2.0, 02/28/2006       INPUT READ FROM UNIT ";
+  kind.heading = "BOUNDARY FLOW";
+  kind.colon = 54;
+  kind.count_width = kind.group_width = 5;
+  kind.no_observations = "NQTCH LESS THAN OR EQUAL TO 0";
+  kind.reader = "OBS2CHD7AR";
+  kind.found_faults = "ERROR:  SEE ABOVE FOR ERROR MESSAGE AND \"STOP EXECUTION\" (OBS2CHD7AR)";
+  return kind;
+}();
 
 // --- Input ---
 

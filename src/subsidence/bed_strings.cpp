@@ -95,7 +95,7 @@ StringRelease finish_step(const StringBlock& block, int nodes) {
       const Release r = release(block.elastic[i], block.virgin[i], before[i], now[i], lowest[i]);
       sum.total[i] += share * r.total;
       sum.virgin[i] += share * r.virgin;
-      lowest[i] = std::min({lowest[i], before[i], now[i]});
+      lowest[i] = std::min(lowest[i], now[i]);
     }
     store(lowest, block.lowest, k);
     store(now, block.before, k);

@@ -83,7 +83,7 @@ void read_beds(int unit, const GRIDDATA& grid, IBSDATA& ibs) {
     read_storage(ibs.IBVIRGIN.slice(s), " VIRGIN INTERBED STORAGE", layer, unit);
     read_precise(ibs.IBCOMPACT.slice(s), "     STARTING COMPACTION", layer, unit);
   }
-  lower_to_heads(beds_of(ibs), grid);
+  lower_to_heads(beds_of(ibs), grid, 1);
 }
 
 void read_output_settings(int unit, IBSDATA& ibs) {
@@ -168,7 +168,7 @@ void GWF2IBS7RP(int KPERIOD, int GRIDNUM) {
         "INTERBED STORAGE INAPPROPRIATE FOR A STEADY-STATE\n"
         " STRESS PERIOD AFTER PERIOD 1 -- SIMULATION STOPPING.");
   if (starts_after_steady_period(grid, KPERIOD))
-    lower_to_heads(beds_of(select<IBSDATA>(GRIDNUM)), grid);
+    lower_to_heads(beds_of(select<IBSDATA>(GRIDNUM)), grid, KPERIOD);
 }
 
 void GWF2IBS7FORM(int KPERIOD, int GRIDNUM) {

@@ -154,7 +154,7 @@ void GWF2SUB7RP(int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const SUBDATA& sub = select<SUBDATA>(GRIDNUM);
   if (!starts_after_steady_period(grid, KPERIOD)) return;
-  lower_to_heads(prompt_beds(sub), grid);
+  lower_to_heads(prompt_beds(sub), grid, KPERIOD);
   for (std::size_t i = 0; i < sub.strings.size(); ++i) {
     const int cell = sub.strings[i].cell;
     if (grid.IBOUND.flat()(cell) == 0) continue;
@@ -199,7 +199,7 @@ void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
     if (transient)
       finish_step(prompt_beds(sub), grid, DELT, report);
     else
-      lower_to_heads(prompt_beds(sub), grid);
+      lower_to_heads(prompt_beds(sub), grid, KPERIOD);
     report.save_array();
     report.book();
   }

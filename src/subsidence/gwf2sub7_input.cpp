@@ -147,7 +147,7 @@ void read_prompt_beds(int unit, const GRIDDATA& grid, SUBDATA& sub) {
     read_precise(sub.NDCOMPINEL.slice(s), " ND STRT VIRG COMPACTION", layer, unit);
   }
   add_compactions(sub.NDCOMPACT, sub.NDCOMPELAS, sub.NDCOMPINEL);
-  lower_to_heads(prompt_beds(sub), grid);
+  lower_to_heads(prompt_beds(sub), grid, 1);
 }
 
 void read_materials(int unit, int zones, SUBDATA& sub) {

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "subsidence/bed_stress.hpp"
@@ -132,27 +131,23 @@ void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
     }
 }
 
-/// A cell that fills gets its offset now: before, it had no stress that could be printed.
-void start_greatest_stress(const SWTDATA& swt, std::ptrdiff_t cell, double stress_before) {
-  double& greatest = swt.WTPCSTR.data()[cell];
-  if (greatest == 0 && stress_before > 0)
-    greatest = stress_before + std::max(double(swt.WTPCOFF.data()[cell]), 0.0);
-}
-
 /// Takes a layer's stresses under the weights that are known.
 void take_layer_stresses(SWTDATA& swt, const GRIDDATA& grid, int layer) {
   const std::ptrdiff_t columns = swt.WTSATSG.size(), first = (layer - 1) * columns;
   const BedCells cells(grid, layer);
   const double* const weight = swt.WTGEOSTR.slice(layer).data();
   double* const stress = swt.WTEFFOLD.slice(layer).data();
-  double* const greatest = swt.WTPCSTR.slice(layer).data();
   for (std::ptrdiff_t i = 0; i < columns; ++i) {
-    const double before = std::exchange(stress[i], cells[i].stress(weight[i]));
+    stress[i] = cells[i].stress(weight[i]);
     if (stress[i] < 0 && cells.status(i) != 0)
       stop_at_negative_stress(grid.cell_at(int(first + i) + 1));
-    if (cells.status(i) <= 0) continue;
-    if (swt.WTPCOPT != 0) start_greatest_stress(swt, first + i, before);
-    greatest[i] = std::max(greatest[i], stress[i]);
+  }
+}
+
+void raise_greatest_stresses(SWTDATA& swt, const GRIDDATA& grid) {
+  for (std::ptrdiff_t i = 0; i < swt.WTPCSTR.size(); ++i) {
+    double& greatest = swt.WTPCSTR.data()[i];
+    if (grid.IBOUND.data()[i] > 0) greatest = std::max(greatest, swt.WTEFFOLD.data()[i]);
   }
 }
 
@@ -252,7 +247,10 @@ void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
     finish_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT), report);
   report.save_array();
   report.book();
-  if (!transient) return take_new_stresses(swt, grid);
-  take_stresses_of_step(swt, grid);
-  check_storages(swt, grid);
+  if (transient)
+    take_stresses_of_step(swt, grid);
+  else
+    take_new_stresses(swt, grid);
+  raise_greatest_stresses(swt, grid);
+  if (transient) check_storages(swt, grid);
 }

@@ -5,6 +5,7 @@
 
 #include "subsidence/bed_stress.hpp"
 #include "subsidence/gwf2swt7.hpp"
+#include "subsidence/interbeds.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -12,13 +13,28 @@ namespace {
 /// Compression indices count by decimal logarithms.
 constexpr double LOG10_E = 0.4342942;
 
-/// An offset below 0 would squeeze the beds without any cause.
-void add_offsets(const SWTDATA& swt, const GRIDDATA& grid) {
-  for (std::ptrdiff_t i = 0; i < swt.WTPCOFF.size(); ++i)
-    swt.WTPCSTR.data()[i] =
-        grid.IBOUND.data()[i] > 0
-            ? swt.WTEFFOLD.data()[i] + std::max(double(swt.WTPCOFF.data()[i]), 0.0)
-            : 0;
+/// A starting head below the bottom of a cell that can dry is no suction: it may be any number.
+void drain_to_bottom(const SWTDATA& swt, const GRIDDATA& grid) {
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    if (grid.LAYTHEAD(k) <= 0) continue;
+    const View2<double> stress = swt.WTEFFOLD.slice(k);
+    std::transform(stress.begin(), stress.end(), swt.WTGEOSTR.slice(k).begin(), stress.begin(),
+                   [](double bears, double weight) { return std::min(bears, weight); });
+  }
+}
+
+/// The beds have borne the stress at the start, without water where a dry cell may fill. An offset
+/// below 0 would squeeze them without any cause.
+void start_greatest_stresses(const SWTDATA& swt, const GRIDDATA& grid) {
+  const std::ptrdiff_t columns = swt.WTSATSG.size();
+  for (std::ptrdiff_t i = 0; i < swt.WTPCSTR.size(); ++i) {
+    const int layer = int(i / columns) + 1, status = grid.IBOUND.data()[i];
+    const double offset = swt.WTPCOPT != 0 ? std::max(double(swt.WTPCOFF.data()[i]), 0.0) : 0;
+    double& greatest = swt.WTPCSTR.data()[i];
+    if (swt.WTPCOPT != 0) greatest = 0;
+    if (status > 0 || (status == 0 && may_fill(layer, i % columns)))
+      greatest = std::max(greatest, swt.WTEFFOLD.data()[i] + offset);
+  }
 }
 
 /// Calls action(place, area, stress) for each cell of a system. The stress is that at the beds'
@@ -100,7 +116,8 @@ void print_start(const SWTDATA& swt, const GRIDDATA& grid, std::string_view when
 
 void start_stresses(SWTDATA& swt, const GRIDDATA& grid, std::string_view when) {
   take_new_stresses(swt, grid);
-  add_offsets(swt, grid);
+  drain_to_bottom(swt, grid);
+  start_greatest_stresses(swt, grid);
   convert_coefficients(swt, grid);
   print_start(swt, grid, when);
   count_grains(swt);

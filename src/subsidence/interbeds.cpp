@@ -1,5 +1,6 @@
 #include "subsidence/interbeds.hpp"
 
+#include "flow/flowdata.hpp"
 #include "solvers/de47.hpp"
 
 void renew_factors(const GRIDDATA& grid) {
@@ -75,7 +76,7 @@ void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowR
         double& lowest = beds.lowest(column, row, s);
         const Release released =
             release(beds.elastic(column, row, s), beds.virgin(column, row, s), before, now, lowest);
-        lowest = std::min({lowest, before, now});
+        lowest = std::min(lowest, now);
         const double area = grid.area(column, row);
         beds.compaction(column, row, s) += released.total / area;
         if (!beds.compaction_virgin.empty()) {
@@ -86,12 +87,26 @@ void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowR
       }
 }
 
-void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid) {
+bool may_fill(int layer, std::ptrdiff_t place) {
+  if (flow_data() == nullptr) return false;
+  const View2<const float> WETDRY = flow_data()->layer(layer).WETDRY;
+  return !WETDRY.empty() && WETDRY.data()[place] != 0;
+}
+
+void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD) {
+  const bool begins = grid.SSFLAG(KPERIOD) == 0;
   for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
-    const View1<const int> IBOUND = grid.IBOUND.slice(beds.layers(s)).flat();
-    const View1<const double> HNEW = grid.HNEW.slice(beds.layers(s)).flat();
-    const View1<double> lowest = beds.lowest.slice(s).flat();
-    for (std::ptrdiff_t i = 1; i <= lowest.size(); ++i)
-      if (IBOUND(i) != 0) lowest(i) = std::min(lowest(i), HNEW(i));
+    const int layer = beds.layers(s);
+    const int* const IBOUND = grid.IBOUND.slice(layer).data();
+    const double* const HNEW = grid.HNEW.slice(layer).data();
+    const float* const bottom = grid.bottom(layer).data();
+    const View2<double> lowest = beds.lowest.slice(s);
+    for (std::ptrdiff_t i = 0; i < lowest.size(); ++i) {
+      double& head = lowest.data()[i];
+      if (IBOUND[i] != 0)
+        head = std::min(head, HNEW[i]);
+      else if (begins && may_fill(layer, i))
+        head = std::min(head, double(bottom[i]));
+    }
   }
 }

@@ -22,8 +22,8 @@ struct BedStorage {
 };
 
 /// The bed releases its elastic storage down to the lowest head so far and its virgin storage below
-/// that. A cell that fills from its bottom starts lower than any head that it had: rising water
-/// squeezes nothing.
+/// that. A cell that fills again starts at its bottom, lower than any head that it had: rising
+/// water squeezes nothing.
 inline BedStorage bed_storage(double elastic, double virgin, double before, double now,
                               double lowest) {
   const double limit = std::min(lowest, before);
@@ -88,6 +88,9 @@ void compare(const PromptBeds& beds, const GRIDDATA& grid, float DELT, BedsAtRes
 /// Reports what the beds released in the time step, adds up their compaction and notes new lowest
 /// heads.
 void finish_step(const PromptBeds& beds, const GRIDDATA& grid, float DELT, FlowReport& report);
-/// Notes new lowest heads without any release, as for a steady period. Cells without flow hold no
-/// head that a bed could know.
-void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid);
+/// Whether water may come to a dry cell, given by its place in the layer from 0. Before a transient
+/// period begins, its beds have borne the load without water.
+bool may_fill(int layer, std::ptrdiff_t place);
+/// Notes new lowest heads without any release: those of a steady period, or those with which a
+/// transient one begins.
+void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD);
