@@ -119,15 +119,18 @@ void GWF2ETS7RPSS(int GRIDNUM) {
 
 void GWF2ETS7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const ETSDATA& ets = select<ETSDATA>(GRIDNUM);
-  add_evapotranspiration(grid, ets.IETS, [&ets](int column, double head) {
-    return term_of_column(ets, column, head);
-  });
+  ETSDATA& ets = select<ETSDATA>(GRIDNUM);
+  add_evapotranspiration(grid, ets, ets.IETS, ets.ETSS, ets.ETSX);
+}
+
+Imbalance GWF2ETS7IMBALANCE(int GRIDNUM) {
+  return imbalance_of_lines(select<GRIDDATA>(GRIDNUM), select<ETSDATA>(GRIDNUM));
 }
 
 void GWF2ETS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const ETSDATA& ets = select<ETSDATA>(GRIDNUM);
+  ETSDATA& ets = select<ETSDATA>(GRIDNUM);
+  ets.flooded.iterations.clear();
   FlowReport report("     ET SEGMENTS", ets.ETSCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, ets.IETS, ets.ETSOPT, [&ets](int column, double head) {
     return term_of_column(ets, column, head);

@@ -70,15 +70,18 @@ void GWF2EVT7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   EVTDATA& evt = select<EVTDATA>(GRIDNUM);
   choose_cells(grid, evt);
-  add_evapotranspiration(grid, evt.IEVT, [&evt](int column, double head) {
-    return term_of_column(evt, column, head);
-  });
+  add_evapotranspiration(grid, evt, evt.IEVT, evt.SURF, evt.EXDP);
+}
+
+Imbalance GWF2EVT7IMBALANCE(int GRIDNUM) {
+  return imbalance_of_lines(select<GRIDDATA>(GRIDNUM), select<EVTDATA>(GRIDNUM));
 }
 
 void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   EVTDATA& evt = select<EVTDATA>(GRIDNUM);
   choose_cells(grid, evt);
+  evt.flooded.iterations.clear();
   FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, evt.IEVT, evt.NEVTOP, [&evt](int column, double head) {
     return term_of_column(evt, column, head);

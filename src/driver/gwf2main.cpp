@@ -253,6 +253,8 @@ Imbalance largest_imbalance(int KPERIOD) {
   const auto compare = [&largest](const Imbalance& other) {
     if (other.is_worse_than(largest)) largest = other;
   };
+  if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
+  if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));

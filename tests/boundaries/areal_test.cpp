@@ -54,6 +54,41 @@ TEST(ArealPackages, BalanceTheFlowFromTheirNeighbours) {
   EXPECT_NEAR(model.discrepancy(), 0, 0.01);
 }
 
+// A water table under even ground, from heads at the surface and high above it. Where half the full
+// rate falls as rain, roots take it up at a head that the line of EVT or the first one of ETS
+// tells; a constant rate would dry the cells, as a drain gives them next to nothing. Where the rain
+// exceeds the full rate by 2, that leaves with a conductance of 1.
+TEST(ArealPackages, FindTheWaterTableOfFloodedGround) {
+  const std::string evt = "1 50\n0 0 0\nCONSTANT 10\nCONSTANT 2\nCONSTANT 4\n",
+                    ets =
+                        "1 50 0 2\n0 0 0 0 0\nCONSTANT 10\nCONSTANT 2\nCONSTANT 4\n"
+                        "CONSTANT 0.5\nCONSTANT 0.2\n";
+  const struct {
+    std::string type, file, rain, link;
+    double expected;
+  } cases[] = {{"EVT", evt, "1", "8 0.01", 8},
+               {"ETS", ets, "1", "8.75 0.01", 8.75},
+               {"EVT", evt, "4", "10 1", 12},
+               {"ETS", ets, "4", "10 1", 12}};
+  for (const auto& c : cases)
+    for (const std::string start : {"10", "50"}) {
+      ModelGrid grid;
+      grid.columns = 2;
+      grid.top = 10;
+      grid.bottoms = {0};
+      grid.heads = "CONSTANT " + start;
+      Model model(grid);
+      model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+      model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+      model.package("RCH", "1 50\n0\nCONSTANT " + c.rain + "\n");
+      model.package("GHB", "2 50\n2\n1 1 1 " + c.link + "\n1 1 2 " + c.link + "\n");
+      model.package(c.type, c.file);
+      model.run_well();
+      for (const double head : model.heads())
+        EXPECT_NEAR(head, c.expected, 1e-5) << c.type << " with " << c.rain << " from " << start;
+    }
+}
+
 // Columns with an active top, an inactive top, a specified head on top, and only one active cell.
 TEST(ArealPackages, ChooseOneCellOfEachColumn) {
   ModelGrid grid;
