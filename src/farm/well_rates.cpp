@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "utilities/listing.hpp"
 
@@ -43,23 +44,42 @@ void restore_capacities(const std::optional<std::size_t>& place, ZORDATA& zor) {
   halt_after_telling("a farm well could belong to several multi-node wells");
 }
 
-/// The number of the multi-node well with a node in the farm well's cell, or in its column when it
-/// names no layer: there one with several nodes comes first, and others must be alone. 0 for none.
-int find_multi_node_well(const GRIDDATA& grid, const MNWDATA& mnw, FarmWell& well) {
-  int single = 0, singles = 0;
-  for (const WellNode& node : mnw.nodes()) {
-    const Cell cell = grid.cell_at(node.cell);
-    if (cell.row != well.cell.row || cell.column != well.cell.column) continue;
-    if (well.cell.layer == cell.layer) return node.well;
-    if (well.cell.layer != 0) continue;
-    const MultiNodeWell& owner = mnw.well_of(node);
-    if (owner.first < owner.last) return node.well;
-    single = node.well;
-    ++singles;
+/// Finds the nodes of multi-node wells by the column of cells that they stand in.
+class NodeFinder {
+ public:
+  NodeFinder(const GRIDDATA& grid, const MNWDATA& mnw) : grid_(grid), mnw_(mnw) {
+    for (int row = 1; row <= mnw.NMNWNODE; ++row)
+      by_place_.emplace_back(place_of(grid.cell_at(mnw.MNWTAB(row).cell)), row);
+    std::sort(by_place_.begin(), by_place_.end());
   }
-  if (singles > 1) stop_for_choice(singles, well);
-  return single;
-}
+
+  /// The number of the multi-node well with a node in the farm well's cell, or in its column when
+  /// it names no layer: there one with several nodes comes first, and others must be alone. 0 for
+  /// none.
+  int well_at(const FarmWell& well) const {
+    int single = 0, singles = 0;
+    const int place = place_of(well.cell);
+    for (auto next = std::lower_bound(by_place_.begin(), by_place_.end(), std::pair(place, 0));
+         next != by_place_.end() && next->first == place; ++next) {
+      const WellNode& node = mnw_.MNWTAB(next->second);
+      if (well.cell.layer == grid_.cell_at(node.cell).layer) return node.well;
+      if (well.cell.layer != 0) continue;
+      const MultiNodeWell& owner = mnw_.well_of(node);
+      if (owner.first < owner.last) return node.well;
+      single = node.well;
+      ++singles;
+    }
+    if (singles > 1) stop_for_choice(singles, well);
+    return single;
+  }
+
+ private:
+  int place_of(const Cell& cell) const { return grid_.cell_number({1, cell.row, cell.column}); }
+
+  const GRIDDATA& grid_;
+  const MNWDATA& mnw_;
+  std::vector<std::pair<int, int>> by_place_;  ///< with the node's row of the table
+};
 
 }  // namespace
 
@@ -82,10 +102,11 @@ double given_part(const MNWDATA& mnw, const MultiNodeWell& well) {
 }
 
 void link_wells(const GRIDDATA& grid, const MNWDATA& mnw, ZORDATA& zor) {
+  const NodeFinder finder(grid, mnw);
   for (FarmWell& well : zor.wells) {
     well.multi_node_well = 0;
     if (!well.in_multi_node_well) continue;
-    well.multi_node_well = find_multi_node_well(grid, mnw, well);
+    well.multi_node_well = finder.well_at(well);
     if (well.multi_node_well != 0) continue;
     list_line();
     list_line(" WARNING: NO MULTI-NODE WELL STANDS AT FARM WELL", integer(well.id, 8), ": ROW",
