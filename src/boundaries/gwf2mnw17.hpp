@@ -3,6 +3,7 @@
 // the level and cut-offs hold its rate down.
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <optional>
 #include <string>
@@ -36,12 +37,21 @@ struct MultiNodeWell {
   std::string site = "NO-PRINT";
   double period_desired = 0;  ///< rate asked for in the stress period
   double desired = 0;         ///< rate asked for now: 0 while a cut-off holds
-  double limit = 0;           ///< withdrawals keep the level above it, injections below
+  double limit = 0;           ///< withdrawals keep the level above it, injections below;
+                              ///< NO_LIMIT with the sign of the rate for none
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
+
+  static constexpr double NO_LIMIT = 1E26;
+
+  /// Asks for this rate. It may turn around: a well without a limit has none for the new one.
+  void ask_for(double rate) {
+    desired = period_desired = rate;
+    if (std::fabs(limit) == NO_LIMIT) limit = rate > 0 ? NO_LIMIT : -NO_LIMIT;
+  }
 };
 
 /// A line of the package's file. Keywords are looked for in the capitals.

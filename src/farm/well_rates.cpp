@@ -21,13 +21,6 @@ void sum_capacities(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
   }
 }
 
-/// Wells with this auxiliary value get it as their capacity again.
-void restore_capacities(const std::optional<std::size_t>& place, ZORDATA& zor) {
-  if (!place) return;
-  for (FarmWell& well : zor.wells)
-    if (well.auxiliary[*place] != 0) well.QMAX = well.auxiliary[*place];
-}
-
 // --- Multi-node wells ---
 
 [[noreturn]] void stop_for_choice(int wells, const FarmWell& well) {
@@ -127,11 +120,18 @@ void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor) {
   }
 }
 
+void restore_capacities(bool has_multi_node_wells, ZORDATA& zor) {
+  const auto restore = [&zor](const std::optional<std::size_t>& nominal) {
+    if (!nominal) return;
+    for (FarmWell& well : zor.wells)
+      if (well.auxiliary[*nominal] != 0) well.QMAX = well.auxiliary[*nominal];
+  };
+  if (has_multi_node_wells) restore(zor.QMAXRESET);
+  restore(zor.NOCIRNOQ);
+}
+
 void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
-  if (zor.open.restores_wells()) {
-    if (mnw != nullptr) restore_capacities(zor.QMAXRESET, zor);
-    restore_capacities(zor.NOCIRNOQ, zor);
-  }
+  if (zor.open.restores_wells()) restore_capacities(mnw != nullptr, zor);
   sum_capacities(grid, mnw, zor);
 }
 
@@ -167,10 +167,7 @@ std::vector<double> share_pumping(const std::vector<double>& capacities, double 
 
 void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
   for (const FarmWell& well : zor.wells)
-    if (well.multi_node_well > 0) {
-      MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
-      source.desired = source.period_desired = 0;
-    }
+    if (well.multi_node_well > 0) mnw->wells[std::size_t(well.multi_node_well - 1)].ask_for(0);
   for (std::size_t f = 0; f < zor.farms.size(); ++f) {
     std::vector<FarmWell*> open;
     std::vector<double> capacities;
@@ -181,7 +178,10 @@ void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
       open.push_back(&well);
       capacities.push_back(well.QMAX);
     }
-    const std::vector<double> rates = share_pumping(capacities, zor.farm_waters[f].supply.pumping);
+    constexpr double NOTHING = 1E-10;
+    const double needed = zor.farm_waters[f].supply.pumping;
+    const std::vector<double> rates =
+        share_pumping(capacities, std::fabs(needed) < NOTHING ? 0 : needed);
     for (std::size_t i = 0; i < open.size(); ++i) {
       FarmWell& well = *open[i];
       well.rate = rates[i];
@@ -190,7 +190,7 @@ void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
         continue;
       }
       MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
-      source.desired = source.period_desired += well.rate;
+      source.ask_for(source.period_desired + well.rate);
     }
   }
 }
