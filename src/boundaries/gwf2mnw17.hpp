@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -73,6 +74,24 @@ struct WellOutput {
   bool every_step = false;
 };
 
+/// The time series of a site, in a file of its own. Thousands of them can't stay open, so lines
+/// gather until there are enough to open the file.
+class SiteSeries {
+ public:
+  SiteSeries() = default;
+  SiteSeries(const SiteSeries&) = delete;
+  SiteSeries& operator=(const SiteSeries&) = delete;
+  ~SiteSeries();  ///< writes what is left, also when the run ends early
+
+  void begin(const std::string& file, const std::string& heading);
+  void add(const std::string& line) { lines_ += line + "\n"; }
+  /// Writes the lines when they have this many characters.
+  void write(std::size_t enough = 1);
+
+ private:
+  std::string file_, lines_;
+};
+
 struct MNWDATA {
   int NMNWNODE = 0;     ///< rows of MNWTAB in use
   int MXMNW = 0;        ///< rows that it has
@@ -89,7 +108,8 @@ struct MNWDATA {
   std::vector<MultiNodeWell> wells;
   WellInput input;
   WellOutput rates_file, nodes_file, wells_file;  ///< "WEL1", "BYNODE" and "QSUM"
-  std::map<std::string, std::string> series;      ///< of each site, for a file of its own
+  std::map<std::string, SiteSeries> series;       ///< of each site
+  std::set<std::string> series_names;             ///< that their files have
 
   View1<WellNode> nodes() const { return {MNWTAB.data(), {Range(NMNWNODE)}}; }
   View1<WellNode> nodes_of(const MultiNodeWell& well) const {
@@ -112,7 +132,7 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM);
 void GWF2MNW17AD(int GRIDNUM);
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM);
 void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
-/// Writes the time series of each site after a complete run.
+/// Marks the ends of the result files after a complete run.
 void GWF2MNW17END(int GRIDNUM);
 
 // --- Steps that the package's files share ---
