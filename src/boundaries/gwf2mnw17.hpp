@@ -3,8 +3,10 @@
 // the level and cut-offs hold its rate down.
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,12 +38,21 @@ struct MultiNodeWell {
   std::string site = "NO-PRINT";
   double period_desired = 0;  ///< rate asked for in the stress period
   double desired = 0;         ///< rate asked for now: 0 while a cut-off holds
-  double limit = 0;           ///< withdrawals keep the level above it, injections below
+  double limit = 0;           ///< withdrawals keep the level above it, injections below;
+                              ///< NO_LIMIT with the sign of the rate for none
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
+
+  static constexpr double NO_LIMIT = 1E26;
+
+  /// Asks for this rate. It may turn around: a well without a limit has none for the new one.
+  void ask_for(double rate) {
+    desired = period_desired = rate;
+    if (std::fabs(limit) == NO_LIMIT) limit = rate > 0 ? NO_LIMIT : -NO_LIMIT;
+  }
 };
 
 /// A line of the package's file. Keywords are looked for in the capitals.
@@ -63,6 +74,24 @@ struct WellOutput {
   bool every_step = false;
 };
 
+/// The time series of a site, in a file of its own. Thousands of them can't stay open, so lines
+/// gather until there are enough to open the file.
+class SiteSeries {
+ public:
+  SiteSeries() = default;
+  SiteSeries(const SiteSeries&) = delete;
+  SiteSeries& operator=(const SiteSeries&) = delete;
+  ~SiteSeries();  ///< writes what is left, also when the run ends early
+
+  void begin(const std::string& file, const std::string& heading);
+  void add(const std::string& line) { lines_ += line + "\n"; }
+  /// Writes the lines when they have this many characters.
+  void write(std::size_t enough = 1);
+
+ private:
+  std::string file_, lines_;
+};
+
 struct MNWDATA {
   int NMNWNODE = 0;     ///< rows of MNWTAB in use
   int MXMNW = 0;        ///< rows that it has
@@ -79,7 +108,8 @@ struct MNWDATA {
   std::vector<MultiNodeWell> wells;
   WellInput input;
   WellOutput rates_file, nodes_file, wells_file;  ///< "WEL1", "BYNODE" and "QSUM"
-  std::map<std::string, std::string> series;      ///< of each site, for a file of its own
+  std::map<std::string, SiteSeries> series;       ///< of each site
+  std::set<std::string> series_names;             ///< that their files have
 
   View1<WellNode> nodes() const { return {MNWTAB.data(), {Range(NMNWNODE)}}; }
   View1<WellNode> nodes_of(const MultiNodeWell& well) const {
@@ -102,7 +132,7 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM);
 void GWF2MNW17AD(int GRIDNUM);
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM);
 void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
-/// Writes the time series of each site after a complete run.
+/// Marks the ends of the result files after a complete run.
 void GWF2MNW17END(int GRIDNUM);
 
 // --- Steps that the package's files share ---

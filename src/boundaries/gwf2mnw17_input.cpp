@@ -371,9 +371,9 @@ void close_well(MNWDATA& mnw, OpenWell& open) {
   if (well.first == 0) return;
   const double sign = well.period_desired > 0 ? 1 : -1;
   well.reference = open.reference.value_or(mnw.MNWREFHD.flat()(mnw.MNWTAB(well.first).cell));
-  well.limit = open.limit.value_or(sign * 1E26);
+  well.limit = open.limit.value_or(MultiNodeWell::NO_LIMIT);
   if (open.drawdown && open.limit) well.limit = well.reference + sign * *open.limit;
-  well.desired = well.period_desired;
+  well.ask_for(well.period_desired);
   mnw.wells.push_back(well);
 }
 

@@ -1,10 +1,9 @@
 // What multi-node wells report: the budget, listings, the result files that the input asked for,
-// and a time series for each site at the end of the run.
+// and a time series for each site.
 
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <set>
 #include <unordered_map>
 
 #include "boundaries/gwf2mnw17.hpp"
@@ -164,6 +163,8 @@ void write_wells(const MNWDATA& mnw, const BASDATA& bas) {
 
 // --- Time series of the sites ---
 
+bool has_series(const MultiNodeWell& well) { return well.site.rfind("NO-PRINT", 0) != 0; }
+
 std::string series_heading(const MNWDATA& mnw, const MultiNodeWell& well) {
   std::string heading = "TIME\tDischarge\tH-Well\tConcentration";
   if (has_several_nodes(well)) {
@@ -173,45 +174,85 @@ std::string series_heading(const MNWDATA& mnw, const MultiNodeWell& well) {
   return heading;
 }
 
-/// Adds a line to the series of each site. Before the run has begun all values are 0.
-void extend_series(MNWDATA& mnw, const BASDATA& bas) {
-  if (mnw.nodes_file.unit == 0 || mnw.wells_file.unit == 0) return;
-  for (const MultiNodeWell& well : mnw.wells) {
-    if (well.site.rfind("NO-PRINT", 0) == 0) continue;
-    std::string& series = mnw.series[well.site];
-    if (series.empty()) series = series_heading(mnw, well);
-    const WellSums sums = sums_of(mnw, well);
-    std::vector<double> values = {double(float(bas.TOTTIME)), sums.rate, well.level};
-    if (has_several_nodes(well)) {
-      values.insert(values.end(), {sums.quality, sums.withdrawn, sums.injected});
-      for (const WellNode& node : mnw.nodes_of(well)) values.push_back(node.rate);
-    } else {
-      values.push_back(mnw.MNWTAB(well.first).quality_average);
-    }
-    if (bas.TOTTIME == 0) std::fill(values.begin(), values.end(), 0);
-    char separator = '\n';
-    for (const double value : values) {
-      series += separator;
-      series += number(value);
-      separator = '\t';
-    }
+/// Before the run has begun all values are 0.
+std::string series_line(const MNWDATA& mnw, const MultiNodeWell& well, const BASDATA& bas) {
+  const WellSums sums = sums_of(mnw, well);
+  std::vector<double> values = {double(float(bas.TOTTIME)), sums.rate, well.level};
+  if (has_several_nodes(well)) {
+    values.insert(values.end(), {sums.quality, sums.withdrawn, sums.injected});
+    for (const WellNode& node : mnw.nodes_of(well)) values.push_back(node.rate);
+  } else {
+    values.push_back(mnw.MNWTAB(well.first).quality_average);
   }
+  if (bas.TOTTIME == 0) std::fill(values.begin(), values.end(), 0);
+  std::string line;
+  for (const double value : values) {
+    if (!line.empty()) line += '\t';
+    line += number(value);
+  }
+  return line;
 }
 
 /// The site's name for use in a file name, where it must not lead to another folder. A name that is
 /// changed and then meets another one gets a number.
-std::string safe_name(const std::string& site, const MNWDATA& mnw, std::set<std::string>& taken) {
+std::string safe_name(const std::string& site, MNWDATA& mnw) {
   std::string name = site;
   for (char& c : name)
     if (c == '/' || c == '\\' || (c >= 0 && c < ' ')) c = '_';
-  if (name == site) return site;
+  const auto is_free = [&](const std::string& wanted) {
+    return (wanted == site || mnw.series.count(wanted) == 0) &&
+           mnw.series_names.insert(wanted).second;
+  };
   std::string numbered = name;
-  for (int n = 2; mnw.series.count(numbered) != 0 || !taken.insert(numbered).second; ++n)
-    numbered = name + "_" + std::to_string(n);
+  for (int n = 2; !is_free(numbered); ++n) numbered = name + "_" + std::to_string(n);
   return numbered;
 }
 
+/// Begins the files of sites that have none yet.
+void begin_series(MNWDATA& mnw) {
+  std::map<std::string, const MultiNodeWell*> added;
+  for (const MultiNodeWell& well : mnw.wells)
+    if (has_series(well) && mnw.series.try_emplace(well.site).second) added[well.site] = &well;
+  for (const auto& [site, well] : added)
+    mnw.series[site].begin(mnw.MNWPREFIX + "." + safe_name(site, mnw) + ".txt",
+                           series_heading(mnw, *well));
+}
+
+/// Adds a line to the series of each site. Few sites write them at once, many in blocks.
+void extend_series(MNWDATA& mnw, const BASDATA& bas) {
+  constexpr std::size_t FEW = 100, BLOCK = 4096;
+  if (mnw.nodes_file.unit == 0 || mnw.wells_file.unit == 0) return;
+  begin_series(mnw);
+  const std::size_t enough = mnw.series.size() > FEW ? BLOCK : 1;
+  for (const MultiNodeWell& well : mnw.wells) {
+    if (!has_series(well)) continue;
+    SiteSeries& series = mnw.series[well.site];
+    series.add(series_line(mnw, well, bas));
+    series.write(enough);
+  }
+}
+
 }  // namespace
+
+void SiteSeries::begin(const std::string& file, const std::string& heading) {
+  file_ = file;
+  open_output(OPENCLOSE_UNIT, file);
+  put_line(OPENCLOSE_UNIT, heading);
+  close_file(OPENCLOSE_UNIT);
+}
+
+void SiteSeries::write(std::size_t enough) {
+  if (lines_.size() < enough) return;
+  append_to_file(file_, lines_);
+  lines_.clear();
+}
+
+SiteSeries::~SiteSeries() {
+  try {
+    write();
+  } catch (const RunStopped&) {  // too late to stop it
+  }
+}
 
 void start_result_files(const MNWDATA& mnw) {
   if (mnw.rates_file.unit != 0)
@@ -276,16 +317,10 @@ void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
 }
 
 void GWF2MNW17END(int GRIDNUM) {
-  const MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
+  MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   if (mnw.nodes_file.unit == 0) return;
   put_line(mnw.nodes_file.unit, END_OF_FILE);
   if (mnw.wells_file.unit == 0) return;
   put_line(mnw.wells_file.unit, END_OF_FILE);
-  std::set<std::string> names;
-  for (const auto& [site, lines] : mnw.series) {
-    const std::string name = mnw.MNWPREFIX + "." + safe_name(site, mnw, names) + ".txt";
-    open_output(OPENCLOSE_UNIT, name);
-    put_line(OPENCLOSE_UNIT, lines);
-    close_file(OPENCLOSE_UNIT);
-  }
+  for (auto& [site, series] : mnw.series) series.write();
 }

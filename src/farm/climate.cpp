@@ -36,16 +36,12 @@ std::size_t number_of_days() {
 }
 
 std::vector<Day> read_days(int unit) {
-  Table table(unit, 5, {0, 0, true});
-  std::vector<Day> days;
   const std::size_t count = number_of_days();
-  while (days.size() < count) {
-    InputLine words = table.next_record();
-    Day& day = days.emplace_back();
-    int field = 2;
-    for (double* const value : {&day.highest, &day.lowest, &day.rain, &day.reference_use})
-      *value = table.next_value(words, field++);
-  }
+  Table table(unit, {"WEATHER", {0, 0, true}}, 5, count);
+  std::vector<Day> days;
+  while (days.size() < count)
+    table.read(days.emplace_back(), {&Day::highest, &Day::lowest, &Day::rain, &Day::reference_use});
+  table.finish();
   return days;
 }
 
@@ -85,10 +81,9 @@ std::vector<DayPart> days_between(double begin, double end, std::size_t days) {
 void read_daily_series(int unit, ZORDATA& zor) {
   using G = CropGrowth;
   std::vector<CropGrowth> growths(zor.crops.size());
-  read_table(unit, growths,
+  read_table(unit, {"GROWTH", {0, 0, true}}, growths,
              {&G::base, &G::lower, &G::upper, &G::a0, &G::a1, &G::a2, &G::a3, &G::least_depth,
-              &G::greatest_depth, &G::depth_by_degree_day, &G::no_irrigation},
-             {0, 0, true});
+              &G::greatest_depth, &G::depth_by_degree_day, &G::no_irrigation});
   zor.days = read_days(unit);
   for (std::size_t c = 0; c < growths.size(); ++c) {
     Crop& crop = zor.crops[c];

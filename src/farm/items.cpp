@@ -1,6 +1,7 @@
 #include "farm/items.hpp"
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 
 #include "farm/cells.hpp"
@@ -14,17 +15,17 @@ namespace {
 
 void read_efficiencies(int unit, ZORDATA& zor) {
   const int crops = zor.settings.NCROP;
-  Table table(unit, zor.crops.size() + 3,
-              {2, crops + 1, true});  // the last two fields are left out
+  const TableFormat format{"EFFICIENCIES", {2, crops + 1, true}, 1, true};
+  Table table(unit, format, zor.crops.size() + 3, zor.farms.size());  // the last two are left out
   for (Farm& farm : zor.farms) {
-    InputLine words = table.next_record();
     farm.OFE.resize(std::size_t(crops));
-    int field = 1;
-    for (double& efficiency : farm.OFE) efficiency = table.next_value(words, ++field);
+    table.next_record();
+    for (double& efficiency : farm.OFE) table.take(efficiency);
     // A 0 gives the first crop's efficiency to that crop and to all before it.
     const auto last_zero = std::find(farm.OFE.rbegin(), farm.OFE.rend(), 0.0).base();
     std::fill(farm.OFE.begin(), last_zero, crops > 0 ? farm.OFE.front() : 0);
   }
+  table.finish();
 }
 
 // --- Soils ---
@@ -37,26 +38,21 @@ constexpr NamedSoil NAMED_SOILS[] = {{"SILT", {0.32, -0.329, 2.852, 1.303, -2.04
                                      {"SANDYLOAM", {0.201, -0.195, 3.083, 3.201, -3.903}},
                                      {"SILTYCLAY", {0.348, -0.327, 1.731, 0.53, -0.377}}};
 
-/// Whether the next word can only be a number; any other is the soil's name.
-bool number_follows(InputLine words) {
-  const std::string_view word = UGETWORD(words);
-  return !word.empty() && std::string_view("+-.0123456789").find(word.front()) != word.npos;
-}
-
+/// A record may end early, with the soil's name.
 void read_soils(int unit, ZORDATA& zor) {
-  Table table(unit, 7, {2, 2});
   zor.soils.resize(std::size_t(zor.settings.NSOIL) + 1);
+  Table table(unit, {"SOILS", {2, 2}, 1}, 7, zor.soils.size() - 1);
   for (std::size_t s = 1; s < zor.soils.size(); ++s) {
     FarmSoil& soil = zor.soils[s];
-    InputLine words = table.next_record();
-    if (number_follows(words)) soil.capillary_fringe = table.next_value(words, 2);
-    int field = 2;
+    table.next_record();
+    if (table.number_follows()) table.take(soil.capillary_fringe);
     for (double& coefficient : soil.coefficients)
-      if (number_follows(words)) coefficient = table.next_value(words, ++field);
-    const std::string name = next_upper_word(words);
+      if (table.number_follows()) table.take(coefficient);
+    const std::string name = table.take_name();
     for (const NamedSoil& known : NAMED_SOILS)
       if (known.name == name) soil.coefficients = known.coefficients;
   }
+  table.finish();
 }
 
 void check_soil_map(const ZORDATA& zor) {
@@ -85,40 +81,40 @@ void read_crop_map(int unit, ZORDATA& zor) {
   plant_crops(zor);
 }
 
-/// Prints two or three shares of each crop.
-void print_shares(const std::vector<Crop>& crops, std::initializer_list<double Crop::*> shares) {
-  int number = 0;
-  for (const Crop& crop : crops) {
-    std::string line = " " + std::string(integer(++number, 4));
-    for (double Crop::*const share : shares) line.append(fixed(crop.*share, 15, 3));
+/// Reads two or three shares of each crop's use or losses, and prints them.
+void read_shares(int unit, const char* title, std::vector<Crop>& crops,
+                 std::initializer_list<double Crop::*> shares, const char* heading) {
+  const int last = int(shares.size()) + 1;
+  const std::vector<int> numbers =
+      read_table(unit, {title, {2, last, true}, TableFormat::ALL, true}, crops, shares);
+  list_line(" ");
+  list_line(heading);
+  for (std::size_t c = 0; c < crops.size(); ++c) {
+    std::string line = " " + std::string(integer(numbers[c], 4));
+    for (double Crop::*const share : shares) line.append(fixed(crops[c].*share, 15, 3));
     list_line(line);
   }
 }
 
 void read_use_shares(int unit, std::vector<Crop>& crops) {
-  const auto shares = {&Crop::transpired, &Crop::rain_evaporated, &Crop::irrigation_evaporated};
-  read_table(unit, crops, shares, {2, 4, true});
-  list_line(" ");
-  list_line("Transpiratory and Evaporative Fractions of Crop Consumptive Use");
-  list_line("    % Transpiration % Evap. for Precip. % Evap. for Irrig.");
-  print_shares(crops, shares);
+  read_shares(unit, "PARTS OF THE USE", crops,
+              {&Crop::transpired, &Crop::rain_evaporated, &Crop::irrigation_evaporated},
+              "Transpiratory and Evaporative Fractions of Crop Consumptive Use\n"
+              "    % Transpiration % Evap. for Precip. % Evap. for Irrig.");
 }
 
 void read_runoff_shares(int unit, std::vector<Crop>& crops) {
-  const auto shares = {&Crop::rain_runoff, &Crop::irrigation_runoff};
-  read_table(unit, crops, shares, {2, 3, true});
-  list_line(" ");
-  list_line("FRACTIONS OF IN-EFFICIENT LOSSES TO SW-RUNOFF FROM ");
-  list_line("     PRECIPITATION:  IRRIGATION:");
-  print_shares(crops, shares);
+  read_shares(unit, "RUNOFF", crops, {&Crop::rain_runoff, &Crop::irrigation_runoff},
+              "FRACTIONS OF IN-EFFICIENT LOSSES TO SW-RUNOFF FROM \n"
+              "     PRECIPITATION:  IRRIGATION:");
 }
 
 void read_prices(int unit, std::vector<Farm>& farms) {
   using P = WaterPrices;
-  read_table(unit, farms, [](Farm& farm) -> WaterPrices& { return farm.prices; },
+  read_table(unit, {"PRICES OF WATER", {2, 9, true}}, farms,
+             [](Farm& farm) -> WaterPrices& { return farm.prices; },
              {&P::well, &P::well_by_lift, &P::cell_by_lift, &P::well_by_distance, &P::canal,
-              &P::canal_by_lift, &P::canal_by_distance, &P::not_routed},
-             {2, 9, true});
+              &P::canal_by_lift, &P::canal_by_distance, &P::not_routed});
 }
 
 // --- Deliveries that no stream carries ---
@@ -129,15 +125,15 @@ struct DeliveryRecord {
 };
 using DeliveryRecords = std::vector<std::vector<DeliveryRecord>>;  // of each farm
 
-/// Prints a line for each farm, with a number for each of its deliveries.
-template <class Farms, class Number>
-void print_deliveries(std::string_view heading, const Farms& farms, Number number) {
+/// Prints a line for each farm, with a value for each of its deliveries.
+template <class Farms, class Value>
+void print_deliveries(std::string_view heading, const std::vector<int>& numbers, const Farms& farms,
+                      Value value) {
   list_line();
   list_line(" FARM-ID  ", heading);
-  int farm = 0;
-  for (const auto& deliveries : farms) {
-    std::string line = " " + std::string(integer(++farm, 6));
-    for (const auto& delivery : deliveries) line.append(number(delivery));
+  for (std::size_t f = 0; f < farms.size(); ++f) {
+    std::string line = " " + std::string(integer(numbers[f], 6));
+    for (const auto& delivery : farms[f]) line.append(value(delivery));
     list_line(line);
   }
 }
@@ -166,20 +162,21 @@ void read_deliveries(int unit, int KPERIOD, ZORDATA& zor) {
   const FarmSettings& settings = zor.settings;
   const auto types = std::size_t(settings.MAXNRDTYP);
   const double length = double(current<GRIDDATA>().PERLEN(KPERIOD));
-  Table table(unit, 3 * types + 1, {0, 0, true});
+  Table table(unit, {"OTHER DELIVERIES", {0, 0, true}, 1}, 3 * types + 1, zor.farms.size());
   DeliveryRecords records;
   std::vector<std::vector<Delivery>> ranked;
   for (Farm& farm : zor.farms) {
-    InputLine words = table.next_record();
+    table.next_record();
     farm.deliveries.assign(types, {});
-    int field = 1;
     for (DeliveryRecord& record : records.emplace_back(types)) {
-      for (double* const value : {&record.volume, &record.rank, &record.use})
-        *value = table.next_value(words, ++field);
-      rank_delivery(record, words, length, settings, farm.deliveries);
+      for (double* const value : {&record.volume, &record.rank, &record.use}) table.take(*value);
+      rank_delivery(record, table.record(), length, settings, farm.deliveries);
     }
     ranked.push_back(farm.deliveries);
   }
+  const std::vector<int>& numbers = table.finish();
+  std::vector<int> farms(numbers.size());
+  std::iota(farms.begin(), farms.end(), 1);
 
   list_line();
   list_line(" UNRANKED LIST OF NON-ROUTED DELIVERIES TO FARMS [L3]:");
@@ -187,30 +184,31 @@ void read_deliveries(int unit, int KPERIOD, ZORDATA& zor) {
   for (int type = 1; type <= settings.MAXNRDTYP; ++type) heading.append(integer(type, 12));
   list_line(heading);
   const auto code = [](double value) { return integer(int(value), 12); };
-  print_deliveries("VOLUME:", records, [](auto& r) { return exponent(r.volume, 12, 3); });
-  print_deliveries("PRIORITY RANK OF NRD-TYPE:", records, [&](auto& r) { return code(r.rank); });
-  print_deliveries(USE_FLAGS, records, [&](auto& r) { return code(r.use); });
+  print_deliveries("VOLUME:", numbers, records, [](auto& r) { return exponent(r.volume, 12, 3); });
+  print_deliveries("PRIORITY RANK OF NRD-TYPE:", numbers, records,
+                   [&](auto& r) { return code(r.rank); });
+  print_deliveries(USE_FLAGS, numbers, records, [&](auto& r) { return code(r.use); });
   list_line();
   list_line(" LIST OF NON-ROUTED DELIVERIES IN RANKED SEQUENCE [L3/T]:");
-  print_deliveries("RATE:", ranked, [](auto& d) { return exponent(d.rate, 12, 3); });
-  print_deliveries(USE_FLAGS, ranked, [](auto& d) { return integer(d.use, 12); });
+  print_deliveries("RATE:", farms, ranked, [](auto& d) { return exponent(d.rate, 12, 3); });
+  print_deliveries(USE_FLAGS, farms, ranked, [](auto& d) { return integer(d.use, 12); });
 }
 
 // --- Water from streams ---
 
 /// Reads a place for each farm where it takes water from the streams or returns it.
-void read_points(int unit, std::vector<Farm>& farms, StreamPoint Farm::*point,
-                 std::string_view title) {
+void read_points(int unit, const char* title, std::vector<Farm>& farms, StreamPoint Farm::*point,
+                 std::string_view heading) {
   using P = StreamPoint;
-  read_table(unit, farms, [point](Farm& farm) -> StreamPoint& { return farm.*point; },
-             {&P::row, &P::column, &P::segment, &P::reach});
+  const std::vector<int> numbers = read_table(
+      unit, {title, {}, 1}, farms, [point](Farm& farm) -> StreamPoint& { return farm.*point; },
+      {&P::row, &P::column, &P::segment, &P::reach});
   list_line();
-  list_line(" ", title);
+  list_line(" ", heading);
   list_line(" FARM-ID    ROW    COLUMN   SEGMENT     REACH");
-  int number = 0;
-  for (const Farm& farm : farms) {
-    const StreamPoint& p = farm.*point;
-    list_line(" ", integer(++number, 7), integer(p.row, 7), integer(p.column, 10),
+  for (std::size_t f = 0; f < farms.size(); ++f) {
+    const StreamPoint& p = farms[f].*point;
+    list_line(" ", integer(numbers[f], 7), integer(p.row, 7), integer(p.column, 10),
               integer(p.segment, 10), integer(p.reach, 10));
   }
 }
@@ -222,12 +220,12 @@ void read_allotment_height(int unit, ZORDATA& zor) {
 }
 
 void read_water_calls(int unit, std::vector<Farm>& farms) {
-  read_table(unit, farms, {&Farm::water_call}, {0, 0, true});
+  const std::vector<int> numbers =
+      read_table(unit, {"WATER CALLS", {0, 0, true}}, farms, {&Farm::water_call});
   list_line();
   list_line(" FARM-ID  WATER RIGHTS CALL [L3/T]");
-  int number = 0;
-  for (const Farm& farm : farms)
-    list_line(" ", integer(++number, 6), fixed(farm.water_call, 19, 4));
+  for (std::size_t f = 0; f < farms.size(); ++f)
+    list_line(" ", integer(numbers[f], 6), fixed(farms[f].water_call, 19, 4));
 }
 
 void read_maps(int unit, ZORDATA& zor) {
@@ -253,27 +251,30 @@ void read_items(int unit, Timing now, int KPERIOD, ZORDATA& zor) {
   if (s.IEFFL == now) read_efficiencies(unit, zor);
   if (once) read_soils_and_make_cells(unit, zor);
   if ((s.INONIRRSP >= 0) == once) read_crop_map(unit, zor);
-  if (s.IRTFL == now) read_table(unit, crops, {&C::root_depth}, {2, 2});
+  if (s.IRTFL == now) read_table(unit, {"ROOT DEPTHS", {2, 2}}, crops, {&C::root_depth});
   if (!once && s.ICUFL != daily_series)
-    read_table(unit, crops, {&C::use, &C::no_irrigation}, {2, 2});
+    read_table(unit, {"CROP USE", {2, 2}, 2}, crops, {&C::use, &C::no_irrigation});
   if (!once && !zor.REFET.empty()) UREADD2D(zor.REFET, " REF. EVAPOTRANSPIRATION", 0, unit);
   if (s.IFTEFL == now) read_use_shares(unit, crops);
   if (s.IIESWFL == now) read_runoff_shares(unit, crops);
   if (once && s.roots_are_limited())
-    read_table(unit, crops, {&C::P1, &C::P2, &C::P3, &C::P4}, {2, 5, true});
+    read_table(unit, {"LIMITS OF THE ROOTS", {2, 5, true}}, crops,
+               {&C::P1, &C::P2, &C::P3, &C::P4});
   if (once && s.is_daily()) read_daily_series(unit, zor);
   if (s.IPFL == now) UREADD2D(zor.PFLUX, "      PRECIPITATION FLUX", 0, unit);
-  if (once && s.IDEFFL == fallow_some_crops) read_table(unit, crops, {&C::may_lie_fallow});
+  if (once && s.IDEFFL == fallow_some_crops)
+    read_table(unit, {"FALLOW CROPS"}, crops, {&C::may_lie_fallow});
   if (s.chooses_acreage() && s.IBEN == now)
-    read_table(unit, crops, {&C::yield_by_use, &C::yield_without_use, &C::price}, {0, 0, true});
+    read_table(unit, {"YIELDS", {0, 0, true}}, crops,
+               {&C::yield_by_use, &C::yield_without_use, &C::price});
   if (s.chooses_acreage() && s.ICOST == now) read_prices(unit, zor.farms);
   if (!once && s.INONRDFL == 1) read_deliveries(unit, KPERIOD, zor);
   if (s.ISRDFL == now)
-    read_points(unit, zor.farms, &Farm::delivery_point,
+    read_points(unit, "POINTS OF DELIVERY", zor.farms, &Farm::delivery_point,
                 once ? "SEMI-ROUTED DELIVERIES TO FARMS (LOCATION OF DIVERSION-POINT):"
                      : "SEMI-ROUTED DELIVERIES TO FARMS (LOCATION OF DIVERSION-POINTS):");
   if (s.ISRRFL == now)
-    read_points(unit, zor.farms, &Farm::return_point,
+    read_points(unit, "POINTS OF RETURN", zor.farms, &Farm::return_point,
                 "SEMI-ROUTED RUNOFF-RETURNFLOW FROM FARMS (LOCATION WHERE RUNOFF ENTERS A STREAM "
                 "REACH):");
   if (!once && s.IALLOT == equal_height) read_allotment_height(unit, zor);

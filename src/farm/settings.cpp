@@ -247,24 +247,29 @@ void tell_policy(const Header& header, bool has_streams) {
   print_heading("WATER POLICY SETTINGS:");
   header.refuse_if(s.IEFFBEH < 0 || s.IEFFBEH > 3, policy,
                    "INPUT ERROR: EFFICIENCY BEHAVIOR FLAG MUST BE 0,1,2, OR 3");
-  if (s.IDEFFL == buy_from_outside) print_setting("CONSERVATIVE", s.IEFFBEH / 2);
-  print_setting("EFFICIENT", s.IDEFFL);
-  print_setting("WHAT STAYS", s.IEFFBEH / 2);
-  print_setting("RESET", s.IEFFBEH % 2);
+  if (s.IDEFFL == buy_from_outside)
+    list_line("   EFFICIENCY BEHAVIOR: CONSERVATIVE BEHAVIOR: CONSTANT ",
+              s.keeps_delivery() ? "DELIVERY" : "EFFICIENCY", " OVER A TIME STEP");
+  if (s.IDEFFL == irrigate_less)
+    list_line(
+        "   EFFICIENCY BEHAVIOR: EFFICIENT BEHAVIOR: COMPOSITE FARM EFFICIENCY MAY CHANGE OVER A "
+        "TIME STEP\n                        AS A RESPONSE TO REDUCED DELIVERY DURING DEFICIT "
+        "IRRIGAITON (EFFICIENCY INCREASES)");
+  print_setting(&FarmSettings::IEFFBEH, s.IEFFBEH);
   if (s.keeps_pool()) check_pool(header, has_streams);
-  print_setting("IDEFFL", s.IDEFFL);
+  print_setting(&FarmSettings::IDEFFL, s.IDEFFL);
   if (s.chooses_acreage()) {
     print_item(&FarmSettings::IBEN, s);
     print_item(&FarmSettings::ICOST, s);
   }
-  print_setting("INONIRRSP", std::min(s.INONIRRSP, 1), integer(s.INONIRRSP, 3));
+  print_setting(&FarmSettings::INONIRRSP, std::min(s.INONIRRSP, 1), integer(s.INONIRRSP, 3));
 }
 
 void tell_crop_use(const Header& header) {
   const int ICROPCU = header.settings.ICROPCU;
   header.refuse_if(ICROPCU < 1 || ICROPCU > 4, crop_use,
                    "CROP CONSUMPTIVE USE FLAG MUST BE 1,2,3,OR 4!");
-  print_setting("ICROPCU", (ICROPCU - 1) % 2);
+  print_setting(&FarmSettings::ICROPCU, (ICROPCU - 1) % 2);
 }
 
 /// The message about a setting that needs streams.
@@ -281,26 +286,28 @@ void tell_deliveries(const Header& header, bool has_streams) {
   header.refuse_if(s.INONRDFL < 0 || s.INONRDFL > 1, surface_water,
                    "NON-ROUTED SW-DELIVERY FLAG MUST BE 0 OR 1!");
   header.refuse_if(s.MAXNRDTYP < 1, surface_water, "MAXNRDTYP MUST BE AT LEAST 1");
-  print_setting("INONRDFL", s.INONRDFL, integer(s.MAXNRDTYP, 4));
+  print_setting(&FarmSettings::INONRDFL, s.INONRDFL, integer(s.MAXNRDTYP, 4));
 
   const std::string_view priority = s.INONRDFL == 0 ? "FIRST-" : "SECOND";
   header.refuse_if(s.ISRDFL > 0 && !has_streams, surface_water,
                    needs_streams("SEMI-ROUTED SURFACE-WATER DELIVERIES", "SELECT ISRDFL=0 OR "));
-  print_setting("ISRDFL", std::min(s.ISRDFL, 1), priority);
+  print_setting(&FarmSettings::ISRDFL, std::min(s.ISRDFL, 1), priority);
   print_item(&FarmSettings::ISRDFL, s);
 
   header.refuse_if(s.IRDFL < -1 || s.IRDFL > 1, surface_water, "IRDFL MUST BE -1, 0, OR 1!");
   header.refuse_if(s.IRDFL != 0 && !has_streams, surface_water,
                    needs_streams("FULLY ROUTED SURFACE-WATER DELIVERIES", "SELECT IRDFL=0, OR "));
-  print_setting("IRDFL", s.IRDFL == 0 ? 0 : s.ISRDFL == 0 ? 1 : 2, priority);
-  print_setting("SUPPLIED FROM", s.IRDFL);
+  print_setting(&FarmSettings::IRDFL, s.IRDFL == 0 ? 0 : s.ISRDFL == 0 ? 1 : 2, priority);
+  if (s.IRDFL != 0)
+    list_line("     FROM THE UPPERMOST REACH OF ", s.IRDFL == 1 ? "A DIVERSION" : "ANY STREAM",
+              " SEGMENT LOCATED WITHIN EACH FARM");
 }
 
 void tell_returns(const Header& header, bool has_streams) {
   const FarmSettings& s = header.settings;
   header.refuse_if(s.ISRRFL > 0 && !has_streams, surface_water,
                    needs_streams("SEMI-ROUTED RUNOFF-RETURNFLOW", "SELECT ISRRFL=0 OR "));
-  print_setting("ISRRFL", std::min(s.ISRRFL, 1));
+  print_setting(&FarmSettings::ISRRFL, std::min(s.ISRRFL, 1));
   print_item(&FarmSettings::ISRRFL, s);
 
   header.refuse_if(s.IRRFL == 0 && has_streams, surface_water,
@@ -310,8 +317,10 @@ void tell_returns(const Header& header, bool has_streams) {
                    needs_streams("FULLY ROUTED RUNOFF-RETURNFLOW", "", "SFR"));
   header.refuse_if(s.IRRFL < -1 || s.IRRFL > 1, surface_water,
                    "ROUTED SW-DELIVERY FLAG MUST BE -1 OR 1!");
-  print_setting("IRRFL", s.IRRFL == 0 ? 0 : s.ISRRFL == 0 ? 1 : 2);
-  print_setting("RETURNED TO", s.IRRFL);
+  print_setting(&FarmSettings::IRRFL, s.IRRFL == 0 ? 0 : s.ISRRFL == 0 ? 1 : 2);
+  if (s.IRRFL != 0)
+    list_line("     TO ALL REACHES OF ", s.IRRFL == 1 ? "NON-DIVERSION" : "ANY",
+              " STREAM SEGMENTS LOCATED WITHIN EACH FARM");
 }
 
 void tell_allotment(const Header& header, bool has_streams) {
@@ -324,31 +333,37 @@ void tell_allotment(const Header& header, bool has_streams) {
                        "\n              CANNOT OCCUR IF (SEMI-)ROUTED DELIVERIES FROM CANALS TO "
                        "FARMSDO NOT EXIST."
                        "\n              ==> SELECT IALLOT=0 OR SELECT IRDFL=0 OR ISRDFL=1,OR=2!");
-  print_setting("IALLOT", std::min<int>(s.IALLOT, rights), exponent_unscaled(s.PCLOSE, 11, 4));
+  print_setting(&FarmSettings::IALLOT, std::min<int>(s.IALLOT, rights),
+                exponent_unscaled(s.PCLOSE, 11, 4));
 }
 
 /// Files on a unit of the modeller's are compact or full, as output control asks for.
 void tell_outputs(const FarmSettings& s, bool has_streams) {
+  using S = FarmSettings;
   const bool is_compact = current<BASDATA>().ICOMPACT == 2;
   const bool has_one_layer = current<GRIDDATA>().NLAYS == 1;
-  const auto tell = [](const char* setting, int code, int own_unit, int code_of_unit,
+  const auto tell = [](int S::*setting, const char* name, int code, int own_unit, int code_of_unit,
                        bool in_every_step = false) {
     print_setting(setting, code >= own_unit ? code_of_unit : code, integer(code, 3));
     if (code < own_unit) return;
-    const std::string farms = "THE FARMS (" + std::string(setting) + ")";
+    const std::string farms = "THE FARMS (" + std::string(name) + ")";
     if (in_every_step)
       binary_output(code, farms);
     else
       look_for_flow_file(code, farms);
   };
   print_heading("PRINT SETTINGS:");
-  tell("IFWELLPR", std::max(s.IFWELLPR, -1), 2, is_compact ? 2 : 3);
-  tell("IFNRCHPR", std::max(s.IFNRCHPR, -1), 4, !is_compact ? 5 : has_one_layer ? 4 : 6);
-  tell("IFDSPR", s.IFDSPR, 2, is_compact ? 2 : 3, !is_compact);
-  tell("IFBUDPR", s.IFBUDPR, 3, (is_compact ? 3 : 5) + (s.IFBUDPR % 2 == 0 ? 1 : 0), !is_compact);
-  if (has_streams) print_setting("IROUTPR", s.IROUTPR);
-  print_setting("IOPTPR", s.IOPTPR);
-  print_setting("IPRIORPR", s.IPRIORPR);
+  tell(&S::IFWELLPR, "IFWELLPR", std::max(s.IFWELLPR, -1), 2, is_compact ? 2 : 3);
+  tell(&S::IFNRCHPR, "IFNRCHPR", std::max(s.IFNRCHPR, -1), 4,
+       !is_compact     ? 5
+       : has_one_layer ? 4
+                       : 6);
+  tell(&S::IFDSPR, "IFDSPR", s.IFDSPR, 2, is_compact ? 2 : 3, !is_compact);
+  tell(&S::IFBUDPR, "IFBUDPR", s.IFBUDPR, 3, (is_compact ? 3 : 5) + (s.IFBUDPR % 2 == 0 ? 1 : 0),
+       !is_compact);
+  if (has_streams) print_setting(&S::IROUTPR, s.IROUTPR);
+  print_setting(&S::IOPTPR, s.IOPTPR);
+  print_setting(&S::IPRIORPR, s.IPRIORPR);
 }
 
 void tell_options(const FarmSettings& s) {

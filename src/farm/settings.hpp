@@ -10,4 +10,4 @@ FarmSettings read_farm_settings(int unit);
 
 /// Tells in words what a setting's code means; nothing when its words have no such code. They may
 /// have a place for a number or a word.
-void print_setting(std::string_view setting, int code, std::string_view insert = {});
+void print_setting(int FarmSettings::*setting, int code, std::string_view insert = {});

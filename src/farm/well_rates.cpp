@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "utilities/listing.hpp"
 
@@ -20,13 +21,6 @@ void sum_capacities(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
   }
 }
 
-/// Wells with this auxiliary value get it as their capacity again.
-void restore_capacities(const std::optional<std::size_t>& place, ZORDATA& zor) {
-  if (!place) return;
-  for (FarmWell& well : zor.wells)
-    if (well.auxiliary[*place] != 0) well.QMAX = well.auxiliary[*place];
-}
-
 // --- Multi-node wells ---
 
 [[noreturn]] void stop_for_choice(int wells, const FarmWell& well) {
@@ -43,23 +37,42 @@ void restore_capacities(const std::optional<std::size_t>& place, ZORDATA& zor) {
   halt_after_telling("a farm well could belong to several multi-node wells");
 }
 
-/// The number of the multi-node well with a node in the farm well's cell, or in its column when it
-/// names no layer: there one with several nodes comes first, and others must be alone. 0 for none.
-int find_multi_node_well(const GRIDDATA& grid, const MNWDATA& mnw, FarmWell& well) {
-  int single = 0, singles = 0;
-  for (const WellNode& node : mnw.nodes()) {
-    const Cell cell = grid.cell_at(node.cell);
-    if (cell.row != well.cell.row || cell.column != well.cell.column) continue;
-    if (well.cell.layer == cell.layer) return node.well;
-    if (well.cell.layer != 0) continue;
-    const MultiNodeWell& owner = mnw.well_of(node);
-    if (owner.first < owner.last) return node.well;
-    single = node.well;
-    ++singles;
+/// Finds the nodes of multi-node wells by the column of cells that they stand in.
+class NodeFinder {
+ public:
+  NodeFinder(const GRIDDATA& grid, const MNWDATA& mnw) : grid_(grid), mnw_(mnw) {
+    for (int row = 1; row <= mnw.NMNWNODE; ++row)
+      by_place_.emplace_back(place_of(grid.cell_at(mnw.MNWTAB(row).cell)), row);
+    std::sort(by_place_.begin(), by_place_.end());
   }
-  if (singles > 1) stop_for_choice(singles, well);
-  return single;
-}
+
+  /// The number of the multi-node well with a node in the farm well's cell, or in its column when
+  /// it names no layer: there one with several nodes comes first, and others must be alone. 0 for
+  /// none.
+  int well_at(const FarmWell& well) const {
+    int single = 0, singles = 0;
+    const int place = place_of(well.cell);
+    for (auto next = std::lower_bound(by_place_.begin(), by_place_.end(), std::pair(place, 0));
+         next != by_place_.end() && next->first == place; ++next) {
+      const WellNode& node = mnw_.MNWTAB(next->second);
+      if (well.cell.layer == grid_.cell_at(node.cell).layer) return node.well;
+      if (well.cell.layer != 0) continue;
+      const MultiNodeWell& owner = mnw_.well_of(node);
+      if (owner.first < owner.last) return node.well;
+      single = node.well;
+      ++singles;
+    }
+    if (singles > 1) stop_for_choice(singles, well);
+    return single;
+  }
+
+ private:
+  int place_of(const Cell& cell) const { return grid_.cell_number({1, cell.row, cell.column}); }
+
+  const GRIDDATA& grid_;
+  const MNWDATA& mnw_;
+  std::vector<std::pair<int, int>> by_place_;  ///< with the node's row of the table
+};
 
 }  // namespace
 
@@ -82,10 +95,11 @@ double given_part(const MNWDATA& mnw, const MultiNodeWell& well) {
 }
 
 void link_wells(const GRIDDATA& grid, const MNWDATA& mnw, ZORDATA& zor) {
+  const NodeFinder finder(grid, mnw);
   for (FarmWell& well : zor.wells) {
     well.multi_node_well = 0;
     if (!well.in_multi_node_well) continue;
-    well.multi_node_well = find_multi_node_well(grid, mnw, well);
+    well.multi_node_well = finder.well_at(well);
     if (well.multi_node_well != 0) continue;
     list_line();
     list_line(" WARNING: NO MULTI-NODE WELL STANDS AT FARM WELL", integer(well.id, 8), ": ROW",
@@ -106,11 +120,18 @@ void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor) {
   }
 }
 
+void restore_capacities(bool has_multi_node_wells, ZORDATA& zor) {
+  const auto restore = [&zor](const std::optional<std::size_t>& nominal) {
+    if (!nominal) return;
+    for (FarmWell& well : zor.wells)
+      if (well.auxiliary[*nominal] != 0) well.QMAX = well.auxiliary[*nominal];
+  };
+  if (has_multi_node_wells) restore(zor.QMAXRESET);
+  restore(zor.NOCIRNOQ);
+}
+
 void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
-  if (zor.open.restores_wells()) {
-    if (mnw != nullptr) restore_capacities(zor.QMAXRESET, zor);
-    restore_capacities(zor.NOCIRNOQ, zor);
-  }
+  if (zor.open.restores_wells()) restore_capacities(mnw != nullptr, zor);
   sum_capacities(grid, mnw, zor);
 }
 
@@ -146,10 +167,7 @@ std::vector<double> share_pumping(const std::vector<double>& capacities, double 
 
 void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
   for (const FarmWell& well : zor.wells)
-    if (well.multi_node_well > 0) {
-      MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
-      source.desired = source.period_desired = 0;
-    }
+    if (well.multi_node_well > 0) mnw->wells[std::size_t(well.multi_node_well - 1)].ask_for(0);
   for (std::size_t f = 0; f < zor.farms.size(); ++f) {
     std::vector<FarmWell*> open;
     std::vector<double> capacities;
@@ -160,7 +178,10 @@ void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
       open.push_back(&well);
       capacities.push_back(well.QMAX);
     }
-    const std::vector<double> rates = share_pumping(capacities, zor.farm_waters[f].supply.pumping);
+    constexpr double NOTHING = 1E-10;
+    const double needed = zor.farm_waters[f].supply.pumping;
+    const std::vector<double> rates =
+        share_pumping(capacities, std::fabs(needed) < NOTHING ? 0 : needed);
     for (std::size_t i = 0; i < open.size(); ++i) {
       FarmWell& well = *open[i];
       well.rate = rates[i];
@@ -169,7 +190,7 @@ void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
         continue;
       }
       MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
-      source.desired = source.period_desired += well.rate;
+      source.ask_for(source.period_desired + well.rate);
     }
   }
 }

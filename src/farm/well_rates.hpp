@@ -16,6 +16,8 @@ double given_part(const MNWDATA& mnw, const MultiNodeWell& well);
 /// A multi-node well that stands at its limit may give less than it is asked for. Once the heads
 /// are solved, that is the capacity of its farm wells until they are read again.
 void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor);
+/// Gives the wells back the nominal capacities that their auxiliary values name.
+void restore_capacities(bool has_multi_node_wells, ZORDATA& zor);
 /// Sets what the wells can pump in this iteration. `mnw` is null without multi-node wells.
 void limit_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor);
 /// Closes the wells that only serve their own cell where that cell needs nothing.

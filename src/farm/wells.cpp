@@ -1,8 +1,7 @@
 #include "farm/wells.hpp"
 
-#include <algorithm>
-#include <limits>
-
+#include "farm/tables.hpp"
+#include "farm/well_rates.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
@@ -15,12 +14,6 @@ constexpr const char* FACTOR_HEADING =
     "WELL NO. LAYER    ROW    COL  F-WELL ID    FARM ID      QMAXfac";
 constexpr int CAPACITY = 6;  // its place in a record
 
-/// All values of a record are real numbers; places and numbers count without their decimals.
-int next_whole(InputLine& line) {
-  constexpr double LARGEST = std::numeric_limits<int>::max();
-  return int(std::clamp(next_double(line), -LARGEST, LARGEST));
-}
-
 void print_well(int number, const FarmWell& well, std::size_t auxiliary_values) {
   std::string line(" ");
   for (const int index : {number, well.cell.layer, well.cell.row, well.cell.column})
@@ -32,53 +25,72 @@ void print_well(int number, const FarmWell& well, std::size_t auxiliary_values) 
   list_line(line);
 }
 
-void check_well(const FarmWell& well, const InputLine& line, int number, bool has_rights) {
-  const bool has_multi_node_wells = current<GRIDDATA>().active(MNW1);
+/// Layer 0 leaves it to a multi-node well where the water comes from.
+void check_place(const FarmWell& well, const InputLine& line, int number) {
   Cell cell = well.cell;
-  if (cell.layer == 0 && has_multi_node_wells) cell.layer = 1;
+  if (cell.layer == 0 && current<GRIDDATA>().active(MNW1)) cell.layer = 1;
   check_cell(cell, line, number);
-  const std::string place =
-      "WELL IN ROW " + std::to_string(cell.row) + " AND COLUMN " + std::to_string(cell.column);
-  if (well.cell.layer == 0 && !well.in_multi_node_well)
-    bad_input(line, "THE MULTI-AQUIFER " + place + " MUST HAVE A NEGATIVE FARM-WELL ID");
-  if (well.in_multi_node_well && has_rights)
-    bad_input(line,
-              "THE LINK OF " + place + " TO THE MNW-PACKAGE\n  CANNOT BE COMBINED WITH IALLOT>1");
 }
 
-/// Reads so many wells to this place and the following ones.
+/// Makes a well ready for the stress period. It begins with the capacity that was read. A nominal
+/// one of 1 stands for it, too; decimals don't count. `place` is where messages point to.
+template <class Place>
+void activate(const ZORDATA& zor, FarmWell& well, const Place& place) {
+  const std::string name = "WELL IN ROW " + std::to_string(well.cell.row) + " AND COLUMN " +
+                           std::to_string(well.cell.column);
+  if (well.cell.layer == 0 && !well.in_multi_node_well)
+    bad_input(place, "THE MULTI-AQUIFER " + name + " MUST HAVE A NEGATIVE FARM-WELL ID");
+  if (well.in_multi_node_well && zor.settings.has_rights())
+    bad_input(place,
+              "THE LINK OF " + name + " TO THE MNW-PACKAGE\n  CANNOT BE COMBINED WITH IALLOT>1");
+  well.QMAX = well.capacity;
+  for (const std::optional<std::size_t>& nominal : {zor.QMAXRESET, zor.NOCIRNOQ})
+    if (nominal && is_one(well.auxiliary[*nominal])) well.auxiliary[*nominal] = well.capacity;
+  if (well.QMAX < 0)
+    bad_input(place, "THE " + name +
+                         " HAS A NEGATIVE CAPACITY: IT IS GIVEN WITHOUT A SIGN, ALSO "
+                         "WHERE THE WELL PUMPS");
+}
+
+/// Reads so many wells to this place and the following ones, and does this with each.
+template <class Act>
 void read_wells(int unit, const FarmSettings& settings, FarmWell* first, int count,
-                const char* heading) {
+                const char* heading, Act act) {
   if (count == 0) return;
   const bool print = settings.IPRNTFWL, has_multi_node_wells = current<GRIDDATA>().active(MNW1);
+  const std::size_t auxiliary = settings.FWAUXNAME.size();
   ListRecords records(unit, print, ANY_WIDTH);
   const auto factor = records.scale_factor<double>(CAPACITY, CAPACITY);
   if (print) {
     list_line(" ");
     ULISTHEAD(heading, settings.FWAUXNAME);
   }
+  OddLines odd;
   for (int number = 1; number <= count; ++number) {
     FarmWell& well = *first++ = {};
-    const InputLine line = records.next();
-    InputLine words = line;
+    InputLine line = records.next();
+    line.list = "WELLS";
+    line.entry = number;
+    line.entries = count;
     for (int* const index :
          {&well.cell.layer, &well.cell.row, &well.cell.column, &well.id, &well.farm})
-      *index = next_whole(words);
-    well.capacity = next_double(words) * factor;
-    for (std::size_t i = 0; i < settings.FWAUXNAME.size(); ++i)
-      well.auxiliary[i] = next_double(words);
+      *index = next_whole(line);
+    bool is_short = !more_words(line);
+    well.capacity = next_double(line) * factor;
+    for (std::size_t i = 0; i < auxiliary; ++i) {
+      is_short = is_short || !more_words(line);
+      well.auxiliary[i] = next_double(line);
+    }
     well.in_multi_node_well = well.id < 0 && has_multi_node_wells;
-    if (print) print_well(number, well, settings.FWAUXNAME.size());
-    check_well(well, line, number, settings.has_rights());
+    if (print) print_well(number, well, auxiliary);
+    if (is_short)
+      odd.note_missing(line, CAPACITY + int(auxiliary));
+    else
+      odd.note_left(line);
+    check_place(well, line, number);
+    act(well, line);
   }
-}
-
-/// Begins with the capacity that was read. A nominal one of 1 stands for it, too; decimals don't
-/// count.
-void take_capacities(const ZORDATA& zor, FarmWell& well) {
-  well.QMAX = well.capacity;
-  for (const std::optional<std::size_t>& place : {zor.QMAXRESET, zor.NOCIRNOQ})
-    if (place && is_one(well.auxiliary[*place])) well.auxiliary[*place] = well.capacity;
+  odd.warn();
 }
 
 /// Activates the parameter that the next record names: its wells follow the active ones.
@@ -96,7 +108,7 @@ void activate_wells(int unit, ZORDATA& zor) {
     FarmWell well = zor.defined_wells[std::size_t(row - 1)];
     well.capacity *= double(rows.value);
     if (settings.IPRNTFWL) print_well(int(zor.wells.size()) + 1, well, settings.FWAUXNAME.size());
-    take_capacities(zor, well);
+    activate(zor, well, unit);
     zor.wells.push_back(well);
   }
 }
@@ -116,12 +128,13 @@ void read_listed_wells(int unit, int count, ZORDATA& zor) {
                         ")");
   zor.wells.resize(std::size_t(zor.NFWELLRD));
   if (count <= 0) return;
-  read_wells(unit, settings, zor.wells.data(), count, HEADING);
-  for (FarmWell& well : zor.wells) take_capacities(zor, well);
+  read_wells(unit, settings, zor.wells.data(), count, HEADING,
+             [&zor](FarmWell& well, const InputLine& line) { activate(zor, well, line); });
 }
 
-/// Gives the wells to their farms.
+/// Gives the wells to their farms, with the capacities that the period begins with.
 void assign_wells(ZORDATA& zor) {
+  restore_capacities(current<GRIDDATA>().active(MNW1), zor);
   for (Farm& farm : zor.farms) {
     farm.wells.clear();
     farm.QMAXF = 0;
@@ -130,7 +143,7 @@ void assign_wells(ZORDATA& zor) {
     const FarmWell& well = zor.wells[w];
     if (well.farm < 1 || well.farm > zor.settings.NFARM) continue;
     zor.farm(well.farm).wells.push_back(int(w) + 1);
-    zor.farm(well.farm).QMAXF += well.capacity;
+    zor.farm(well.farm).QMAXF += well.QMAX;
   }
   list_line();
   list_line(" FARM-ID  NUMBER OF WELLS PER FARM  TOTAL MAX.CAPACITY PER FARM");
@@ -151,7 +164,7 @@ void define_farm_wells(int unit, ZORDATA& zor) {
   define_list_parameters(settings.NFWPARS, 1, settings.MXPFW, unit, "FWEL", "QMAX",
                          settings.IPRNTFWL, [&](int first, int count) {
                            read_wells(unit, settings, &zor.defined_wells[std::size_t(first - 1)],
-                                      count, FACTOR_HEADING);
+                                      count, FACTOR_HEADING, [](FarmWell&, const InputLine&) {});
                          });
 }
 

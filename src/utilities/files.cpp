@@ -222,6 +222,13 @@ void open_output(int unit, const std::string& name, FileForm form) {
   open_or_stop(unit, name, {form, FileStatus::replace});
 }
 
+void append_to_file(const std::string& name, std::string_view text) {
+  std::FILE* const stream = std::fopen(name.c_str(), "ab");
+  const bool taken =
+      stream != nullptr && std::fwrite(text.data(), 1, text.size(), stream) == text.size();
+  if (stream == nullptr || std::fclose(stream) != 0 || !taken) write_failed(name);
+}
+
 bool is_open(int unit) { return open_files.count(unit) != 0; }
 int free_unit(int first) {
   while (is_open(first)) ++first;

@@ -85,6 +85,8 @@ std::string open_file(int unit, const std::string& name, FileSettings settings);
 void open_input(int unit, const std::string& name, FileForm form = FileForm::text);
 /// Begins a file that the run itself names, replacing an old one; stops when that is not possible.
 void open_output(int unit, const std::string& name, FileForm form = FileForm::text);
+/// Adds to the end of a file that was begun and closed: one of too many to keep them open.
+void append_to_file(const std::string& name, std::string_view text);
 bool is_open(int unit);
 /// The first unit from this one on that has no file.
 int free_unit(int first);

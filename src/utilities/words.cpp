@@ -37,6 +37,14 @@ std::string place(int unit, int number) {
   return stress_period == 0 ? line : line + ", STRESS PERIOD " + std::to_string(stress_period);
 }
 
+std::string list_of(const InputLine& line) {
+  if (line.list == nullptr) return {};
+  const std::string list = ", " + std::string(line.list);
+  return line.entry == 0 ? list
+                         : list + ": RECORD " + std::to_string(line.entry) + " OF " +
+                               std::to_string(line.entries);
+}
+
 /// The message about a word that is no number, which a line too long for its record may explain.
 [[noreturn]] void not_a_number(const InputLine& line, std::string_view word, const char* type,
                                const std::string& hint = {}) {
@@ -46,7 +54,7 @@ std::string place(int unit, int number) {
   list_line(" ", unit, " : ERROR CONVERTING \"", word, "\" TO ", type, " IN LINE:");
   list_line(" ", line.text);
   if (line.cut) list_line(" THE LINE IS TOO LONG: THE REST OF IT WAS NOT READ");
-  if (line.unit >= 1) list_line(" ", place(line.unit, line.number));
+  if (line.unit >= 1) list_line(" ", place_of(line));
   if (!hint.empty()) list_line(" ", hint);
   halt_after_telling("\"" + std::string(word) + "\" is not " + type);
 }
@@ -77,7 +85,10 @@ T next_number(InputLine& line, std::optional<T> (*convert)(std::string_view), co
     if (word.size() <= longest)
       if (const auto value = convert(word)) return *value;
   }
-  not_a_number(line, word, type);
+  not_a_number(line, word, type,
+               word.size() > longest && convert(word)
+                   ? "A NUMBER HAS AT MOST " + std::to_string(longest) + " CHARACTERS HERE"
+                   : "");
 }
 
 template <class T>
@@ -183,7 +194,9 @@ bool same_name(std::string_view a, std::string_view b) {
   return UUPPER(trimmed(a)) == UUPPER(trimmed(b));
 }
 
-std::string place_of(const InputLine& line) { return place(line.unit, line.number); }
+std::string place_of(const InputLine& line) {
+  return place(line.unit, line.number) + list_of(line);
+}
 
 bool has_decimal_comma(std::string_view record) {
   // Most commas stand before a blank, or all numbers between commas: both are passed quickly.
@@ -252,7 +265,7 @@ void name_stress_period(int KPERIOD) { stress_period = KPERIOD; }
 void bad_input(const InputLine& line, const std::string& message) {
   list_line();
   list_line(" ", message);
-  list_line(" ", place(line.unit, line.number), ":");
+  list_line(" ", place_of(line), ":");
   list_line(" ", line.text);
   halt_after_telling(message);
 }

@@ -17,8 +17,10 @@ struct InputLine {
   std::string_view text;  ///< the columns that count: all but the last of the record's width
   std::size_t next = 0;   ///< columns already taken
   int unit = 0;
-  int number = 0;    ///< the line's number in its file
-  bool cut = false;  ///< the file's line goes on behind the text
+  int number = 0;              ///< the line's number in its file
+  bool cut = false;            ///< the file's line goes on behind the text
+  const char* list = nullptr;  ///< what its list tells, for messages
+  int entry = 0, entries = 0;  ///< its place there
 };
 
 /// Reads the next record; the end of the file stops the run.
@@ -64,6 +66,7 @@ bool has_decimal_comma(std::string_view record);
 /// counts the others.
 class OddLines {
  public:
+  void note(const InputLine& line, const std::string& fault);
   void note_missing(const InputLine& line, int needed);
   /// Looks at what is left of a line once its values are taken: words and "3 wells" are remarks,
   /// but numbers alone show that a decimal comma has moved the values, or that one is too many.
@@ -75,8 +78,6 @@ class OddLines {
   void warn() const;
 
  private:
-  void note(const InputLine& line, const std::string& fault);
-
   int count_ = 0;
   std::string first_;
 };

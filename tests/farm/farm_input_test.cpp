@@ -165,13 +165,13 @@ TEST_F(FarmInput, ActivatesWellsOfParameters) {
   const auto wells = [&] {
     std::ostringstream text;
     for (const FarmWell& well : zor.wells)
-      text << well.id << ' ' << well.capacity << ' ' << well.auxiliary[0] << ' '
-           << well.auxiliary[1] << "; ";
+      text << well.id << ' ' << well.QMAX << ' ' << well.auxiliary[0] << ' ' << well.auxiliary[1]
+           << "; ";
     text << zor.farms[0].wells.size() << " wells " << zor.farms[0].QMAXF;
     return text.str();
   };
   EXPECT_EQ(wells(), "7 100 100 1; 4 250 250 1; 5 100 0 1; 3 wells 450");
-  zor.wells[0].capacity = 60;  // a kept well keeps what limits it
+  zor.wells[0].QMAX = 60;  // a kept well keeps what limits it
   ZOR2RP(2, 1);
   EXPECT_EQ(wells(), "7 60 100 1; 4 25 7 1; 5 10 0 1; 2 wells 85");
 }
@@ -181,11 +181,54 @@ TEST_F(FarmInput, TiesWellsToMultiNodeWells) {
   grid.FILEUNITS[MNW1] = 30;
   create<MNWDATA>(1);
   EXPECT_TRUE(read(text({{"1 2 3 7 1", "0 2 3 -7 1"}})).wells[0].in_multi_node_well);
-  expect_stop(text({{"1 2 3 7 1", "0 2 3 7 1"}}), "MUST HAVE A NEGATIVE FARM-WELL ID",
+  const std::string message = "MUST HAVE A NEGATIVE FARM-WELL ID";
+  expect_stop(text({{"1 2 3 7 1", "0 2 3 7 1"}}), message, [] { read_file(); });
+  // That matters once a parameter's wells are active.
+  const std::string deep =
+      std::string("PARAMETER 1 1\n") + HEADER + "DEEP QMAX 1 1\n0 2 3 8 1 50\n";
+  EXPECT_EQ(read(text({{HEADER, deep}, {"1\n1 2 3", "1 0\n1 2 3"}})).wells.size(), 1U);
+  expect_stop(text({{HEADER, deep}, {"1\n1 2 3 7 1 100\n", "1 1\n1 2 3 7 1 100\nDEEP\n"}}), message,
               [] { read_file(); });
   release<MNWDATA>(1);
   grid.FILEUNITS[MNW1] = 0;
   EXPECT_FALSE(read(text({{"1 2 3 7 1", "1 2 3 -7 1"}})).wells[0].in_multi_node_well);
+}
+
+// What the records say holds, but it can hardly be meant.
+TEST_F(FarmInput, WarnsOfSlips) {
+  const std::string shares = "1 0.6 0.3 0.1\n2 0.8 0.1 0.1\n";
+  const struct {
+    Changes changes;
+    std::vector<std::string> warnings;
+  } CASES[] = {
+      {{{"7 1 100\n", "7 1\n"}}, {"ONLY 5 OF 6 VALUES", "WELLS: RECORD 1 OF 1:\n 1 2 3 7 1\n"}},
+      {{{"2 .4 1\n", "2 0,4 1\n"}}, {"DECIMALS NEED A POINT", "CROP USE: RECORD 2 OF 2"}},
+      {{{"1 0.7 0.5\n", "1 0.7 0,5\n"}}, {"DECIMALS NEED A POINT"}},
+      {{{"1 0.7 0.5\n", "1 70 50\n"}}, {"75 PERCENT ARE 0.75", " 1 70 50\n"}},
+      {{{shares, "1 0.6 0.3\n2 0.8 -0.1 0.1\n"}},
+       {"ONLY 3 OF 4 VALUES", "75 PERCENT ARE 0.75", "PARTS OF THE USE: RECORD 2 OF 2"}},
+      {{{shares, "CONSTANT 60 30 10\n"}}, {"PARTS OF THE USE:\n CONSTANT 60 30 10\n"}},
+      {{{"1 2 2 1 1 1", "1 2 3 1 1 1"},
+        {"2 0.4 0.3\n", "2 0.4 0.3\nCONSTANT 0 0 0 1 0 0 0 0.8 0.8 0 0\nCONSTANT 20 10 .35\n"},
+        {"CONSTANT .35\n", ""}},
+       {"ONLY 4 OF 5 VALUES"}},
+      // What may be left out
+      {{{"1 .5 0\n", "1 .5\n"}, {"1 0.7 0.5\n", "1 0.7\n"}, {"1 0.2\n", "1\n"}}, {}},
+      {{{"0 0 0 0 0 0  ", "1 2 0 0 0 0 0  "}, {".35\n", ".35\n1 70 1\n"}}, {}},
+  };
+  for (const auto& c : CASES) {
+    const std::size_t before = listing_text().size();
+    read(text(c.changes));
+    const std::string listing = listing_text().substr(before);
+    for (const std::string& warning : c.warnings) EXPECT_THAT(listing, HasSubstr(warning));
+    EXPECT_EQ(listing.find("WARNING") == listing.npos, c.warnings.empty()) << listing;
+  }
+}
+
+TEST_F(FarmInput, ShowsRecordsWithTheirOwnNumbers) {
+  read(text({{"1 0.6 0.3 0.1\n2 0.8 0.1 0.1\n", "2 0.6 0.3 0.1\n1 0.8 0.1 0.1\n"}}));
+  EXPECT_THAT(listing_text(), HasSubstr("\n    2          0.600          0.300          0.100\n"
+                                        "    1          0.800          0.100          0.100\n"));
 }
 
 TEST_F(FarmInput, StopsAtTheLineThatIsWrong) {
@@ -228,7 +271,8 @@ TEST_F(FarmInput, StopsAtTheLineThatIsWrong) {
        "NEEDS FIVE COEFFICIENTS, OR THE NAME SILT"},
       {{{policy, "0 0 -2 "}, {"2 0.4 0.3\n", "2 0.4 0.3\nSFAC 2\n1 1\n2 1\n"}},
        "THE SCALE FACTOR DOES NOT APPLY TO ANY FIELD"},
-      {{{"1 0.5\n", "1 0.50000000000000000001\n"}}, "TO A DP-REAL NUMBER IN LINE"},
+      {{{"1 0.5\n", "1 0.50000000000000000001\n"}}, "A NUMBER HAS AT MOST 20 CHARACTERS HERE"},
+      {{{"2 0.8\n", ""}, {"1 0.6 0.3", "CONSTANT 0.6 0.3"}}, "ROOT DEPTHS: RECORD 2 OF 2"},
       {{{"CONSTANT .35\n", ""}}, "END OF FILE REACHED"},
       // Deliveries: a period's volume, rank and use
       {{{water, "1 1 0 0 0 0 0 "}, {".35\n", ".35\n1 100 2 0\n"}}, "MUST BE 0 TO MAXNRDTYP"},
@@ -237,6 +281,7 @@ TEST_F(FarmInput, StopsAtTheLineThatIsWrong) {
       {{{"1\n1 2 3 7", "3\n1 2 3 7"}},
        "THE NUMBER OF ACTIVE FARM WELLS (     3) IS GREATER THAN MXACTFW("},
       {{{"1 2 3 7", "0 2 3 7"}}, "Layer number in list is outside of the grid"},
+      {{{"7 1 100", "7 1 -100"}}, "HAS A NEGATIVE CAPACITY"},
   };
   for (const auto& c : CASES) expect_stop(text(c.changes), c.message, [&] { read_file(); });
 }

@@ -315,6 +315,18 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
   }
 }
 
+// Farm 2 uses 456 of 756. A multi-node well without a limit takes the rest.
+TEST(Farms, PutWhatNobodyNeedsIntoTheirWells) {
+  Setting setting;
+  setting.streams = "1 1 0 0 0 1 0";
+  setting.wells = "1\n1 2 4 -8 2 50\n";
+  setting.period = "1 0 1 0\n2 756 1 2\n";
+  FarmModel model(setting);
+  model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 4 0 -1 0.1\n");
+  model.run_well();
+  EXPECT_NEAR(model.budget("MNW").in, 300, 0.01);
+}
+
 // In the first iteration a multi-node well has no level yet. The lift still has a sound price, and
 // land that pays with other water keeps its crops.
 TEST(Farms, KnowTheLiftOfNewWells) {
