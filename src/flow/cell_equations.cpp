@@ -96,17 +96,14 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
       });
 }
 
-void correct_flow_from_above(const CellRow& cells, const float* CONDVERT_above) {
+/// The flow onto a cell with free fall doesn't answer its head, though the solver takes it for
+/// CONDVERT x (head above - head). `fall` is what is missing.
+void add_fall(const CellRow& above, const CellRow& cells, const float* CONDVERT, double* fall) {
+  for (std::ptrdiff_t i = 0; i < cells.size; ++i)
+    fall[i] = -double(CONDVERT[i]) * std::max(double(cells.top[i]) - cells.head[i], 0.0);
   for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const double below_top = std::max(double(cells.top[i]) - cells.head[i], 0.0);
-    cells.CELLRHS[i] += double(CONDVERT_above[i]) * (cells.IBOUND[i] > 0 ? below_top : 0);
-  }
-}
-
-void correct_flow_to_below(const CellRow& cells, const CellRow& next, const float* CONDVERT) {
-  for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    const double below_top = std::max(double(next.top[i]) - next.head[i], 0.0);
-    cells.CELLRHS[i] -= double(CONDVERT[i]) * (cells.IBOUND[i] > 0 ? below_top : 0);
+    cells.CELLRHS[i] -= cells.IBOUND[i] > 0 ? fall[i] : 0;
+    above.CELLRHS[i] += above.IBOUND[i] > 0 ? fall[i] : 0;
   }
 }
 
@@ -123,10 +120,8 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
         add_storage_of_bodies(grid, layer, r, cells, per_time);
       else if (transient)
         add_storage(layer, r, cells, per_time);
-      if (k > 1 && layer.free_fall)
-        correct_flow_from_above(cells, grid.CONDVERT.slice(k - 1).slice(r).data());
-      if (k < grid.NLAYS && flow.layer(k + 1).free_fall)
-        correct_flow_to_below(cells, cells_of_row(grid, k + 1, r),
-                              grid.CONDVERT.slice(k).slice(r).data());
+      if (!layer.tables.fall.empty())
+        add_fall(cells_of_row(grid, k - 1, r), cells, grid.CONDVERT.slice(k - 1).slice(r).data(),
+                 layer.tables.fall.slice(r).data());
     }
 }

@@ -2,12 +2,23 @@
 
 namespace {
 
+/// What flows through a face besides conductance times head difference; null where nothing does.
+const double* besides(Face face, const Cell& first, const FLOWDATA& flow) {
+  const auto [k, r, c] = first;
+  if (face == Face::lower) {
+    const View2<const double> fall = flow.layer(k + 1).tables.fall;
+    return fall.empty() ? nullptr : &fall(c, r);
+  }
+  const View3<const double> cross = face == Face::right ? flow.cross_right : flow.cross_front;
+  return cross.empty() ? nullptr : &cross(c, r, k);
+}
+
 /// Flows from `count` cells of a row, the first of which is given, through the same face. This is
 /// the only place that knows what flows between two cells.
 template <class Flow>
 void fill_flows(Face face, const Cell& first, int count, const GRIDDATA& grid, const FLOWDATA& flow,
                 bool between_specified_heads, Flow* flows) {
-  const int k = first.layer, n = grid.cell_number(first) - 1;
+  const int n = grid.cell_number(first) - 1;
   const int to_next = face == Face::right   ? 1
                       : face == Face::front ? grid.NCOLS
                                             : grid.NCOLS * grid.NROWS;
@@ -29,19 +40,10 @@ void fill_flows(Face face, const Cell& first, int count, const GRIDDATA& grid, c
     }
   };
   const auto by_heads = [=](int i) { return (head[i] - next_head[i]) * double(conductance[i]); };
-  const Array3<double>& cross_flows = face == Face::right ? flow.cross_right : flow.cross_front;
-  if (face == Face::lower && flow.layer(k + 1).free_fall) {
-    const FlowLayer& below = flow.layer(k + 1);
-    const float* const top = &grid.top(k + 1)(first.column, first.row);
-    fill([&](int i) {
-      return (head[i] - head_from_above(below, next_head[i], top[i])) * double(conductance[i]);
-    });
-  } else if (face != Face::lower && !cross_flows.empty()) {
-    const double* const cross = cross_flows.data() + n;
-    fill([=](int i) { return by_heads(i) + cross[i]; });
-  } else {
+  if (const double* const more = besides(face, first, flow))
+    fill([=](int i) { return by_heads(i) + more[i]; });
+  else
     fill(by_heads);
-  }
 }
 
 /// How many cells of a row have a next one behind this face.

@@ -1,16 +1,9 @@
 // Flow between neighbouring cells, from their heads and the conductance between them.
 #pragma once
 
-#include <algorithm>
 #include <array>
 
 #include "flow/flowdata.hpp"
-
-/// The head of a cell as the cell above it feels it: while the head is below the cell's top, water
-/// falls freely onto it, and the flow no longer depends on it.
-inline double head_from_above(const FlowLayer& layer, double head, float top) {
-  return layer.free_fall ? std::max(head, double(top)) : head;
-}
 
 enum class Face { right, front, lower };
 

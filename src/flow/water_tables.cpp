@@ -42,6 +42,7 @@ void count_passes(const GRIDDATA& grid, int layer, const WaterTables& tables) {
 
 void watch_water_tables(const GRIDDATA& grid, bool eases_fall, FlowLayer& layer) {
   if (!layer.WETDRY.empty()) layer.tables.dryings.allocate(grid.NCOLS, grid.NROWS);
+  if (layer.free_fall && layer.number > 1) layer.tables.fall.allocate(grid.NCOLS, grid.NROWS);
   if (!eases_fall || layer.number == 1) return;
   layer.tables.height.allocate(grid.NCOLS, grid.NROWS);
   layer.tables.swing.allocate(grid.NCOLS, grid.NROWS);

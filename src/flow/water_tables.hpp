@@ -25,6 +25,10 @@ struct WaterTables {
   Array2<float> swing;          ///< how far it moved when it last passed the top
   Array2<std::uint8_t> passes;  ///< of the top, as far as they count
 
+  /// What flows onto the cells besides conductance times head difference: while a head is below its
+  /// cell's top, water falls freely, and only the head above counts. Empty without free fall.
+  Array2<double> fall;
+
   /// How often a cell has run dry in this time step; empty where none is ever wetted.
   Array2<std::uint8_t> dryings;
 };
