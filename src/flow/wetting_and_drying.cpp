@@ -116,13 +116,13 @@ namespace {
 float thinnest_film(float top, float bottom) { return 1E-9F * (top - bottom); }
 
 /// Returns whether an active cell holds no water.
-bool form_thickness(const GRIDDATA& grid, int layer, View2<const float> top,
+bool form_thickness(const GRIDDATA& grid, int layer, bool follows_head, View2<const float> top,
                     View2<float> thickness) {
   const double* head = grid.HNEW.slice(layer).data();
   const float *full = top.data(), *bottom = grid.bottom(layer).data();
   const auto film = [=](auto i) { return thinnest_film(full[i], bottom[i]); };
   const auto water_table = [=](auto i) { return std::min(head[i], double(full[i])); };
-  if (grid.LAYTHEAD(layer) != 0) return fill_thickness(grid, layer, water_table, film, thickness);
+  if (follows_head) return fill_thickness(grid, layer, water_table, film, thickness);
   return fill_thickness(
       grid, layer, [=](auto i) { return full[i]; }, film, thickness);
 }
@@ -143,7 +143,8 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
     each_cell([&](int c, int r) {
       if (IBOUND(c, r) == 0) conversions.wet(c, r);
     });
-  if (form_thickness(grid, layer.number, top, thickness))
+  const bool follows_head = now.KITERNO > 0 && grid.LAYTHEAD(layer.number) != 0;
+  if (form_thickness(grid, layer.number, follows_head, top, thickness))
     each_cell([&](int c, int r) {
       if (IBOUND(c, r) == 0 || thickness(c, r) > thinnest_film(top(c, r), bottom(c, r))) return;
       check(c, r);

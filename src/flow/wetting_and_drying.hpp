@@ -68,7 +68,8 @@ class CellConversions {
 
 /// Wets a layer's dry cells when that is due, and dries the cells without water. Fills in the
 /// thickness of the water that a cell conducts: it reaches up to `top`, and no higher than the head
-/// in a layer that follows it. `check` sees each cell before it dries.
+/// in a layer that follows it. `check` sees each cell before it dries. In iteration 0, before the
+/// run begins, heads may still be placeholders: no cell is wetted, and all count as full.
 void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, const Iteration& now,
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check);

@@ -194,8 +194,8 @@ void find_reaches(const std::vector<Reach>& reaches, std::vector<ReachPoint>& po
 /// At the end of the time step, as the record's time says.
 ReachFlows flows_of(const Reach& reach) {
   ReachFlows flows = reach.now;
-  flows.inflow = reach.inflow_at_end;
-  flows.outflow = reach.outflow_at_end;
+  flows.inflow = flows.inflow_at_end;
+  flows.outflow = flows.outflow_at_end;
   return flows;
 }
 const StrReach& flows_of(const StrReach& reach) { return reach; }

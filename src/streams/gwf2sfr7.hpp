@@ -60,6 +60,7 @@ enum DiversionRule : int {
 /// Water in a reach. Rates are volumes.
 struct ReachFlows {
   double inflow = 0, outflow = 0;
+  double inflow_at_end = 0, outflow_at_end = 0;  ///< of the routing sub-step
   double runoff = 0;  ///< what the reach got of `Reach::runoff`: withdrawals end with the water
   double precipitation = 0, evaporation = 0;
   double leakage = 0;  ///< through the streambed; negative when the reach gains water
@@ -80,9 +81,8 @@ struct Reach {
   double runoff = 0;        ///< what applies; the farms change it. Negative for a withdrawal
   double uzf_runoff = 0;    ///< the unsaturated-zone package sets it in every iteration
 
-  ReachFlows now;                                ///< in the latest routing sub-step, for the gages
-  double inflow_at_end = 0, outflow_at_end = 0;  ///< of that sub-step, for the hydrographs
-  ReachFlows mean;                               ///< over the time step, for all others
+  ReachFlows now;   ///< in the latest routing sub-step, for gages and hydrographs
+  ReachFlows mean;  ///< over the time step, for all others
 
   int aquifer_cell = 0;    ///< the cell that exchanges water with the reach
   bool exchanges = false;  ///< whether that cell is active and its head free

@@ -117,9 +117,9 @@ PassingFlow Pass::run_through(const Segment& segment, int r, PassingFlow inflow)
   ReachFlows flows = flows_of(segment, r, inflow.mean);
   const PassingFlow outflow = hold_back(segment, r, flows, inflow.end);
   flows.outflow = outflow.mean;
+  flows.inflow_at_end = inflow.end;
+  flows.outflow_at_end = outflow.end;
   keep(segment, r, flows);
-  reach.inflow_at_end = inflow.end;
-  reach.outflow_at_end = outflow.end;
   return outflow;
 }
 

@@ -122,24 +122,17 @@ void explain_elimination() {
 }
 
 /// Cells without conductivity take no part in the flow, unless water passes through to the cell
-/// below, which may have to be wetted for that when the run begins. Returns whether any went that
-/// cannot be wetted.
-bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FLOWDATA& flow, int k,
-                            bool before_the_run) {
-  const FlowLayer& layer = flow.layer(k);
+/// below. Returns whether any went that cannot be wetted.
+bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer) {
+  const int k = layer.number;
   const bool wettable = !layer.WETDRY.empty();
   const bool joined_below = !wettable && k < grid.NLAYS;
-  const auto may_be_joined = [&](int c, int r) {
-    return before_the_run && joined_below && grid.IBOUND(c, r, k + 1) == 0 &&
-           may_hold_water(grid, flow.layer(k + 1), c, r);
-  };
   const int* IBOUND = grid.IBOUND.slice(k).data();
   const float *HKLAY = huf.HKLAY.slice(k).data(), *CONDVERT = grid.CONDVERT.slice(k).data();
   bool eliminated = false;
   for (int r = 1, i = 0; r <= grid.NROWS; ++r)
     for (int c = 1; c <= grid.NCOLS; ++c, ++i) {
       if (IBOUND[i] == 0 || HKLAY[i] > 0 || (joined_below && CONDVERT[i] > 0)) continue;
-      if (may_be_joined(c, r)) continue;
       eliminate_cell(grid, layer, c, r);
       cut_off(grid, {k, r, c});
       list_line(" NODE (LAYER,ROW,COL)", integer(k, 4), integer(r, 4), integer(c, 4),
@@ -169,8 +162,12 @@ bool follows_head(const GRIDDATA& grid) {
 }
 
 void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWDATA& flow) {
-  const auto is_due = [&](int k) {
-    return k <= grid.NLAYS && (now.KITERNO == 0 || grid.LAYTHEAD(k) != 0);
+  const bool before_the_run = now.KITERNO == 0;
+  const auto follows = [&](int k) { return grid.LAYTHEAD(k) != 0; };
+  const auto is_due = [&](int k) { return before_the_run || follows(k); };
+  // Which units water meets on its way from layer to layer shows once there are water tables.
+  const auto joint_is_due = [&](int k) {
+    return k < grid.NLAYS && before_the_run != (follows(k) || follows(k + 1));
   };
   const View3<float> thickness = grid.BUFF;
   for (const FlowLayer& layer : flow.layers)
@@ -182,14 +179,17 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
   for (int r = 1; r <= grid.NROWS; ++r)
     for (int k = 1; k <= grid.NLAYS; ++k) {
       if (is_due(k)) cells.form_horizontal_conductivities(k, r, thickness.slice(k));
-      if (k < grid.NLAYS && (is_due(k) || is_due(k + 1)))
-        cells.form_vertical_conductances(k, r, flow.layer(k + 1).tables);
+      if (joint_is_due(k)) cells.form_vertical_conductances(k, r, flow.layer(k + 1).tables);
     }
 
   // A cell that goes may have been the only way out of the one above.
   bool eliminated = false;
-  for (int k = grid.NLAYS; k >= 1; --k)
-    eliminated |= eliminate_closed_cells(grid, huf, flow, k, now.KITERNO == 0);
+  for (int k = grid.NLAYS; k >= 1; --k) {
+    const FlowLayer& layer = flow.layer(k);
+    const bool may_lead_down =
+        before_the_run && layer.WETDRY.empty() && k < grid.NLAYS && !joint_is_due(k);
+    if (!may_lead_down) eliminated |= eliminate_closed_cells(grid, huf, layer);
+  }
   if (eliminated) explain_elimination();
 
   for (const FlowLayer& layer : flow.layers) {

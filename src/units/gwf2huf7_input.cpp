@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <limits>
 #include <set>
-#include <utility>
 
 #include "flow/layer_preparation.hpp"
 #include "units/unit_input.hpp"
@@ -272,15 +271,6 @@ void form_lasting_properties(const GRIDDATA& grid, const HUFDATA& huf) {
     }
 }
 
-/// Before the run begins all cells count as full: starting heads may still be placeholders, and
-/// what wets or dries a cell is up to the first iteration. Only cells that conduct nothing at all
-/// go.
-void form_full_cells(GRIDDATA& grid, HUFDATA& huf, const FLOWDATA& flow) {
-  Array1<int> convertible = std::exchange(grid.LAYTHEAD, Array1<int>(grid.NLAYS));
-  SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);
-  grid.LAYTHEAD = std::move(convertible);
-}
-
 }  // namespace
 
 void GWF2HUF7RPGD(int GRIDNUM) {
@@ -325,7 +315,7 @@ void GWF2HUF7RPGD(int GRIDNUM) {
   build_unit_properties(grid, huf);
   describe_layers(grid, huf, LAYWT, flow);
   form_lasting_properties(grid, huf);
-  form_full_cells(grid, huf, flow);
+  SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);
   if (grid.ITRANSIENT == 0) return;
   if (types.count("SYTP") != 0 && !follows_head(grid)) replace_top_storage(grid, huf.PRIMSTOR);
   for (const FlowLayer& layer : flow.layers) multiply_by_area(grid, layer.storage);

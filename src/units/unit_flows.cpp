@@ -34,6 +34,7 @@ class UnitFlows {
     double straight, aside;
   };
   Lead lead(Face face, const HydrogeologicUnit& unit, const Cell& home, const Cell& next) const;
+  Lead find_shares(Face face, const Cell& home, const Cell& next);
   void share_side(Face face, const Cell& home, const Cell& next);
   void share_ends(const Cell& cell);
 
@@ -106,43 +107,55 @@ UnitFlows::Lead UnitFlows::lead(Face face, const HydrogeologicUnit& unit, const 
           std::abs(sine * half_difference)};
 }
 
-/// Shares out what flows from one cell into the next or the previous one. Through most faces a unit
-/// passes its own conductance times the head difference. At barriers and with turned anisotropy the
-/// flow is another one, and the units have parts of it in proportion to their conductances. What
-/// the heads beside the face add belongs to the units that lead water aside.
-void UnitFlows::share_side(Face face, const Cell& home, const Cell& next) {
+/// Finds the conductance of each unit through a face, and how much it leads aside there. Returns
+/// the sum of the units.
+UnitFlows::Lead UnitFlows::find_shares(Face face, const Cell& home, const Cell& next) {
   const GRIDDATA& grid = m_.grid;
-  const bool forwards = next.column > home.column || next.row > home.row;
-  const Cell& first = forwards ? home : next;
-  const double sign = forwards ? 1 : -1;
-  const double out = sign * flow_through(face, first, grid, m_.flow, between_specified_heads_);
-  if (out == 0) return;
   const bool to_column = face == Face::right;
   const double width = double(to_column ? grid.DELC(home.row) : grid.DELR(home.column));
   const double length = double(to_column ? grid.DELR(home.column) : grid.DELC(home.row));
   const double next_length = double(to_column ? grid.DELR(next.column) : grid.DELC(next.row));
-  double all = 0, all_aside = 0;
+  Lead all{0, 0};
   for (std::size_t u = 0; u < shares_.size(); ++u) {
     const HydrogeologicUnit& unit = m_.huf.units[u];
     shares_[u] = {0, 0};
     if (thickness(unit, home) <= 0) continue;
     const Lead here = lead(face, unit, home, home), there = lead(face, unit, home, next);
     const double T = here.straight, T_next = there.straight;
-    if (T > 0 && T_next > 0)
-      shares_[u] = {2 * T * T_next * width / (T * next_length + T_next * length),
-                    here.aside + there.aside};
-    all += shares_[u].straight;
-    all_aside += shares_[u].aside;
+    if (T <= 0 || T_next <= 0) continue;
+    shares_[u] = {2 * T * T_next * width / (T * next_length + T_next * length),
+                  here.aside + there.aside};
+    all.straight += shares_[u].straight;
+    all.aside += shares_[u].aside;
   }
+  return all;
+}
+
+/// Shares out what flows from one cell into the next or the previous one. Through most faces a unit
+/// passes its own conductance times the head difference. At barriers and with turned anisotropy the
+/// flow is another one, and the units have parts of it in proportion to their conductances. What
+/// the heads beside the face add to it comes from the units that lead water aside.
+void UnitFlows::share_side(Face face, const Cell& home, const Cell& next) {
+  const GRIDDATA& grid = m_.grid;
+  const bool to_column = face == Face::right;
+  const bool forwards = next.column > home.column || next.row > home.row;
+  const Cell& first = forwards ? home : next;
+  const double sign = forwards ? 1 : -1;
+  const double out = sign * flow_through(face, first, grid, m_.flow, between_specified_heads_);
+  if (out == 0) return;
+  Lead all = find_shares(face, home, next);
   const auto place = std::size_t(grid.cell_number(first) - 1);
   const Array3<double>& cross_flows = to_column ? m_.flow.cross_right : m_.flow.cross_front;
-  const double aside = all_aside > 0 ? sign * cross_flows.data()[place] / all_aside : 0;
+  const double aside = all.aside > 0 ? sign * cross_flows.data()[place] : 0;
   const bool in_proportion =
       grid.active(LVDA) || (to_column ? right_wall_ : front_wall_)[place] != 0;
-  if (!in_proportion) all = double((to_column ? grid.CONDROW : grid.CONDCOL).data()[place]);
-  const double straight = all > 0 ? (out - aside * all_aside) / all : 0;
-  for (std::size_t u = 0; u < shares_.size(); ++u)
-    add_flow(home, u, straight * shares_[u].straight + aside * shares_[u].aside);
+  if (!in_proportion)
+    all.straight = double((to_column ? grid.CONDROW : grid.CONDCOL).data()[place]);
+  for (std::size_t u = 0; all.straight > 0 && u < shares_.size(); ++u) {
+    double flow = (out - aside) * shares_[u].straight / all.straight;
+    if (aside != 0) flow += aside * shares_[u].aside / all.aside;
+    add_flow(home, u, flow);
+  }
 }
 
 void UnitFlows::share_sides(Face face) {
