@@ -1,6 +1,6 @@
 // The name file: one record for each file of the run.
 
-#include <array>
+#include <map>
 #include <string>
 
 #include "driver/file_types.hpp"
@@ -16,7 +16,11 @@ struct FileEntry {
   int unit;
   std::string name;
   FileSettings settings;
+  bool named_again = false;  ///< a later entry names this file, too
 };
+
+/// The last line that names each of the files.
+using LastLines = std::map<FileIdentity, int>;
 
 std::string_view status_text(const FileSettings& settings) {
   return settings.status == FileStatus::old       ? "OLD"
@@ -27,7 +31,19 @@ std::string_view form_text(const FileSettings& settings) {
   return settings.form == FileForm::binary ? "BINARY" : "FORMATTED";
 }
 
-FileEntry read_entry(InputLine& line) {
+LastLines find_last_lines(int NAMEUNIT) {
+  LastLines lines;
+  while (auto line = read_record_if_any(NAMEUNIT, ANY_WIDTH)) {
+    if (next_word(*line).rfind('#', 0) == 0) continue;  // a comment
+    next_word(*line);
+    lines[identity_of(next_word(*line))] = line->number;
+  }
+  lines.erase(FileIdentity());  // new files
+  rewind_file(NAMEUNIT);
+  return lines;
+}
+
+FileEntry read_entry(InputLine& line, const LastLines& last_lines) {
   FileEntry entry;
   entry.type = next_upper_word(line);
   entry.unit = next_integer(line);
@@ -36,6 +52,8 @@ FileEntry read_entry(InputLine& line) {
   if (is_open(entry.unit))
     bad_input(line, "CANNOT OPEN " + entry.name + " ON UNIT" + std::string(integer(entry.unit, 4)) +
                         " BECAUSE UNIT IS ALREADY BEING USED");
+  const auto last = last_lines.find(identity_of(entry.name));
+  entry.named_again = last != last_lines.end() && last->second > line.number;
   return entry;
 }
 
@@ -67,26 +85,11 @@ void report_open_failure(int unit, const FileEntry& entry, const std::string& wh
   put_line(unit, "  -- STOP EXECUTION (SGWF2BAS7OPEN)");
 }
 
-/// Whether a later entry names this file, too.
-bool is_named_again(const std::string& name, int NAMEUNIT) {
-  File& name_file = text_input(NAMEUNIT);
-  const RecordPlace next = name_file.next_place();
-  bool again = false;
-  while (auto line = read_record_if_any(NAMEUNIT, ANY_WIDTH)) {
-    if (next_word(*line).rfind('#', 0) == 0) continue;  // a comment
-    next_word(*line);
-    again = again || same_file(next_word(*line), name);
-  }
-  name_file.go_to(next);
-  return again;
-}
-
 /// A file that another entry is to read must not be emptied.
-void open_entry(const FileEntry& entry, int NAMEUNIT) {
-  const std::string why =
-      entry.settings.status == FileStatus::replace && is_named_again(entry.name, NAMEUNIT)
-          ? "another entry names it, too, and would find it empty"
-          : open_file(entry.unit, entry.name, entry.settings);
+void open_entry(const FileEntry& entry) {
+  const std::string why = entry.settings.status == FileStatus::replace && entry.named_again
+                              ? "another entry names it, too, and would find it empty"
+                              : open_file(entry.unit, entry.name, entry.settings);
   if (why.empty()) return;
   report_open_failure(CONSOLE, entry, why);
   if (listing() == CONSOLE) throw RunStopped{"cannot open " + entry.name + ": " + why};
@@ -94,9 +97,9 @@ void open_entry(const FileEntry& entry, int NAMEUNIT) {
   UHALT();
 }
 
-void open_listing(FileEntry entry, int NAMEUNIT) {
+void open_listing(FileEntry entry) {
   entry.settings = {FileForm::text, FileStatus::replace, FileAction::read_write};
-  open_entry(entry, NAMEUNIT);
+  open_entry(entry);
   set_listing(entry.unit);
   const std::size_t version_margin = 40 - (VERSIONTXT.size() + 8) / 2;
   list_line(blanks(34), "TELLURA", EDITION);
@@ -130,12 +133,13 @@ void open_input_or_data(FileEntry entry, InputLine& line, GRIDDATA& grid) {
   list_line(" FILE TYPE:", entry.type, "   UNIT ", integer(entry.unit, 4),
             "   STATUS:", text(status_text(entry.settings), 7));
   list_line(" FORMAT:", text(form_text(entry.settings), 20), "   ACCESS:", text("SEQUENTIAL", 20));
-  open_entry(entry, line.unit);
+  open_entry(entry);
 }
 
 }  // namespace
 
 void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
+  const LastLines last_lines = find_last_lines(NAMEUNIT);
   while (auto line = read_record_if_any(NAMEUNIT, ANY_WIDTH)) {
     const bool has_listing = grid.LISTUNIT != 0;
     if (!more_words(*line)) continue;
@@ -143,12 +147,12 @@ void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
       if (has_listing) list_line(trimmed(line->text));
       continue;
     }
-    const FileEntry entry = read_entry(*line);
+    const FileEntry entry = read_entry(*line, last_lines);
     if (has_listing) {
       open_input_or_data(entry, *line, grid);
     } else {
       if (entry.type != "LIST") UHALT("FIRST ENTRY IN NAME FILE MUST BE \"LIST\".");
-      open_listing(entry, NAMEUNIT);
+      open_listing(entry);
       grid.LISTUNIT = entry.unit;
     }
   }

@@ -1,11 +1,14 @@
 #include "utilities/files.hpp"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <set>
 #include <system_error>
 #include <utility>
 
@@ -17,24 +20,27 @@ namespace {
 constexpr std::size_t INPUT_BLOCK = std::size_t{1} << 16;
 constexpr std::size_t OUTPUT_BLOCK = std::size_t{1} << 20;
 
+std::map<FileIdentity, int> handles;  ///< on how many units a file is open
 std::map<int, std::unique_ptr<File>> open_files;
 int listing_unit = CONSOLE;
-std::vector<std::string> inputs_read;  ///< names of the input files that are closed again
+std::set<FileIdentity> inputs_read;  ///< the input files that are closed again
 
 File& console() {
   static File file(stdout, "the console", {});
   return file;
 }
 
-bool is_regular(const std::string& name) {
-  std::error_code error;
-  return std::filesystem::is_regular_file(name, error);
+FileIdentity identity_in(const struct stat& status) {
+  if (!S_ISREG(status.st_mode)) return {};
+  return {std::uint64_t(status.st_dev), std::uint64_t(status.st_ino)};
 }
 
 /// The unit on which this file is already open, other than through `self`; 0 when there is none.
-int other_unit_of(const std::string& name, const File* self = nullptr) {
+int other_unit_of(const FileIdentity& identity, const File* self = nullptr) {
+  const auto open = handles.find(identity);
+  if (open == handles.end() || open->second == (self != nullptr ? 1 : 0)) return 0;
   for (const auto& [unit, file] : open_files)
-    if (file.get() != self && same_file(file->name(), name)) return unit;
+    if (file->identity() == identity && file.get() != self) return unit;
   return 0;
 }
 
@@ -86,15 +92,23 @@ void open_or_stop(int unit, const std::string& name, FileSettings settings) {
 
 }  // namespace
 
-bool same_file(const std::string& a, const std::string& b) {
-  std::error_code error;
-  return is_regular(a) && std::filesystem::equivalent(a, b, error) && !error;
+FileIdentity identity_of(const std::string& name) {
+  struct stat status {};
+  return stat(name.c_str(), &status) == 0 ? identity_in(status) : FileIdentity();
+}
+
+File::File(std::FILE* stream, std::string name, FileSettings settings)
+    : stream_(stream), name_(std::move(name)), settings_(settings) {
+  struct stat status {};
+  if (fstat(fileno(stream_), &status) == 0) identity_ = identity_in(status);
+  if (identity_) ++handles[identity_];
 }
 
 File::~File() { close(); }
 
 bool File::close() {
   if (stream_ == nullptr) return true;
+  if (identity_ && --handles[identity_] == 0) handles.erase(identity_);
   const bool taken = flush();
   std::FILE* stream = std::exchange(stream_, nullptr);
   return (stream == stdout || std::fclose(stream) == 0) && taken;
@@ -173,9 +187,9 @@ bool File::read(void* data, std::size_t bytes) {
 void File::start_writing() {
   writing_ = true;
   if (stream_ == stdout) return;
-  if (const int unit = other_unit_of(name_, this); unit != 0)
+  if (const int unit = other_unit_of(identity_, this); unit != 0)
     stop_run("FILE ", name_, " CANNOT BE WRITTEN: IT IS ALSO OPEN ON UNIT", integer(unit, 5));
-  if (!is_regular(name_)) return;  // devices have no length to cut
+  if (!identity_) return;  // devices have no length to cut
   const std::int64_t position = block_offset_ + std::int64_t(at_);
   std::error_code error;
   std::filesystem::resize_file(name_, std::uintmax_t(position), error);
@@ -203,10 +217,10 @@ std::string open_file(int unit, const std::string& name, FileSettings settings) 
   std::error_code error;
   if (std::filesystem::is_directory(name, error)) return "it is a folder";
   if (settings.status == FileStatus::replace) {
-    if (const int other = other_unit_of(name); other != 0)
+    const FileIdentity identity = identity_of(name);
+    if (const int other = other_unit_of(identity); other != 0)
       return "it is in use on unit " + std::to_string(other) + " and would be emptied";
-    for (const std::string& input : inputs_read)
-      if (same_file(input, name)) return "the run has read it, and it would be emptied";
+    if (inputs_read.count(identity) != 0) return "the run has read it, and it would be emptied";
   }
   std::FILE* stream = open_stream(name, settings);
   if (stream == nullptr) return std::strerror(errno);
@@ -244,7 +258,8 @@ void close_file(int unit) {
   const auto place = open_files.find(unit);
   if (place == open_files.end()) return;
   if (!place->second->close()) write_failed(place->second->name());
-  if (!place->second->can_write()) inputs_read.push_back(place->second->name());
+  const FileIdentity& identity = place->second->identity();
+  if (identity && !place->second->can_write()) inputs_read.insert(identity);
   open_files.erase(place);
   if (unit == listing_unit) listing_unit = CONSOLE;
 }

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -23,6 +24,20 @@ struct FileSettings {
   FileAction action = FileAction::read_write;
 };
 
+/// Device and number of a file: the same under all its names. Devices and missing files have none.
+struct FileIdentity {
+  std::uint64_t device = 0, number = 0;
+
+  explicit operator bool() const { return number != 0; }
+  bool operator==(const FileIdentity& other) const {
+    return device == other.device && number == other.number;
+  }
+  bool operator<(const FileIdentity& other) const {
+    return std::tie(device, number) < std::tie(other.device, other.number);
+  }
+};
+FileIdentity identity_of(const std::string& name);
+
 /// A place in a text file to come back to.
 struct RecordPlace {
   std::int64_t offset = 0;
@@ -33,13 +48,13 @@ struct RecordPlace {
 /// place reached so far, as sequential files do.
 class File {
  public:
-  File(std::FILE* stream, std::string name, FileSettings settings)
-      : stream_(stream), name_(std::move(name)), settings_(settings) {}
+  File(std::FILE* stream, std::string name, FileSettings settings);
   File(const File&) = delete;
   File& operator=(const File&) = delete;
   ~File();
 
   const std::string& name() const { return name_; }
+  const FileIdentity& identity() const { return identity_; }
   FileForm form() const { return settings_.form; }
   bool can_write() const { return settings_.action == FileAction::read_write; }
   /// The number of the record read last, counted from 1.
@@ -68,6 +83,7 @@ class File {
 
   std::FILE* stream_;
   std::string name_;
+  FileIdentity identity_;
   FileSettings settings_;
   std::vector<char> block_, last_block_;  ///< input; the last one keeps older records valid
   std::size_t at_ = 0, filled_ = 0;
@@ -77,8 +93,6 @@ class File {
   bool writing_ = false, warned_ = false;
 };
 
-/// Whether both names belong to one existing file.
-bool same_file(const std::string& a, const std::string& b);
 /// Opens a file on a unit. Returns why it could not be opened, or nothing.
 std::string open_file(int unit, const std::string& name, FileSettings settings);
 /// The same for a file named in a package's input: stops when it cannot be opened for reading.
