@@ -8,6 +8,7 @@
 namespace {
 
 constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
+constexpr int MOST_ON_ONE_SIDE = 3;     ///< iterations in which a head may move the same way
 
 /// A rate that answers the head.
 struct Line {
@@ -116,12 +117,15 @@ double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
 
 /// Finds the slope by which the solver goes on from a head. Tangents may swing between pieces of
 /// the curve for ever. Once the head has turned back, the chord to the other side of the solution
-/// leads on, or the tangent where that falls more steeply. Now and then the chord to the last head
-/// takes its place, as one side might never move.
+/// leads on, or the tangent where that falls more steeply. The chord to the last head takes its
+/// place when only one side moves, and in iterations 4, 8, 16, 32 and so on: ever more rarely,
+/// since it may throw off a head that is nearly there.
 double next_slope(UzfTrials& trials, const UzfTrials::Trial& now, double rate, double tangent) {
   if (trials.rate != rate) trials = {};  // another curve
   const UzfTrials::Trial last = trials.last;
   const bool rises = now.head > last.head;
+  trials.same_way = rises == trials.rose ? trials.same_way + 1 : 1;
+  trials.rose = rises;
   if (trials.count > 0) (rises ? trials.lower : trials.upper) = last;
   trials.last = now;
   trials.rate = rate;
@@ -130,7 +134,10 @@ double next_slope(UzfTrials& trials, const UzfTrials::Trial& now, double rate, d
   if (!turned || std::fabs(now.head - last.head) < SMALLEST_MOVE) return tangent;
   const UzfTrials::Trial& ahead = rises ? trials.upper : trials.lower;
   const bool is_across = rises ? ahead.head > now.head : ahead.head < now.head;
-  const UzfTrials::Trial& other = is_across && trials.count % 5 != 0 ? ahead : last;
+  const bool is_power_of_two = (trials.count & (trials.count - 1)) == 0;
+  const bool looks_back =
+      trials.same_way > MOST_ON_ONE_SIDE || (trials.count >= 4 && is_power_of_two);
+  const UzfTrials::Trial& other = is_across && !looks_back ? ahead : last;
   const double chord = (now.gain - other.gain) / (now.head - other.head);
   return chord < 0 ? std::min(tangent, chord) : chord;
 }

@@ -54,6 +54,8 @@ struct UzfTrials {
   };
   int count = 0;
   double rate = 0;     ///< infiltration that was offered
+  bool rose = false;   ///< the head, in the last iteration,
+  int same_way = 0;    ///< and for how many iterations it has moved this way
   Trial last;          ///< from the last iteration
   Trial lower, upper;  ///< the last ones from which the head rose, and from which it fell
 };

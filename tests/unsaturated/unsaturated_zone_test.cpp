@@ -133,6 +133,24 @@ TEST(UnsaturatedZone, OutlivesWetMonths) {
   }
 }
 
+// Rain lifts the water table by seven metres in tight ground, up to the surface, which then takes
+// no more: the head must find the bend between the two.
+TEST(UnsaturatedZone, FillsTightGroundToTheSurface) {
+  ModelGrid grid = row_of_cells(3, {"30 3 1 TR"});
+  grid.delc = 50;
+  grid.bottoms = {-30};
+  grid.heads = "CONSTANT -7.3";
+  Model model(grid);
+  add_layers(model, grid, "0.2");
+  model.package("UZF",
+                "1 1 0 0 50 0 20 30 0 0.1\nINTERNAL 1 (FREE) -1\n0 1 1\n"
+                "CONSTANT 0.1\nCONSTANT 4.8\nCONSTANT 0.3\nCONSTANT 0.226\n"
+                "1\nINTERNAL 1 (FREE) -1\n0 0 0.03\n");
+  model.run_well();
+  EXPECT_NEAR(model.heads().back(), 0, 0.05) << "among the depressions, which are 0.1 deep";
+  EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+}
+
 // Rain on a dry lakebed lifts the water table up to it, ground water then fills the lake, and the
 // lake keeps the rain off. The outer iterations end all the same, with the lake dry: it would
 // evaporate more than the 50 that rain and runoff bring.
