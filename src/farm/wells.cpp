@@ -36,20 +36,18 @@ void check_place(const FarmWell& well, const InputLine& line, int number) {
 /// one of 1 stands for it, too; decimals don't count. `place` is where messages point to.
 template <class Place>
 void activate(const ZORDATA& zor, FarmWell& well, const Place& place) {
-  const std::string name = "WELL IN ROW " + std::to_string(well.cell.row) + " AND COLUMN " +
-                           std::to_string(well.cell.column);
+  const auto refuse = [&](const std::string& what, const char* why) {
+    bad_input(place, what + " WELL IN ROW " + std::to_string(well.cell.row) + " AND COLUMN " +
+                         std::to_string(well.cell.column) + why);
+  };
   if (well.cell.layer == 0 && !well.in_multi_node_well)
-    bad_input(place, "THE MULTI-AQUIFER " + name + " MUST HAVE A NEGATIVE FARM-WELL ID");
+    refuse("THE MULTI-AQUIFER", " MUST HAVE A NEGATIVE FARM-WELL ID");
   if (well.in_multi_node_well && zor.settings.has_rights())
-    bad_input(place,
-              "THE LINK OF " + name + " TO THE MNW-PACKAGE\n  CANNOT BE COMBINED WITH IALLOT>1");
+    refuse("THE LINK OF", " TO THE MNW-PACKAGE\n  CANNOT BE COMBINED WITH IALLOT>1");
   well.QMAX = well.capacity;
   for (const std::optional<std::size_t>& nominal : {zor.QMAXRESET, zor.NOCIRNOQ})
     if (nominal && is_one(well.auxiliary[*nominal])) well.auxiliary[*nominal] = well.capacity;
-  if (well.QMAX < 0)
-    bad_input(place, "THE " + name +
-                         " HAS A NEGATIVE CAPACITY: IT IS GIVEN WITHOUT A SIGN, ALSO "
-                         "WHERE THE WELL PUMPS");
+  if (well.QMAX < 0) refuse("THE", " HAS A NEGATIVE CAPACITY: IT IS GIVEN WITHOUT A SIGN");
 }
 
 /// Reads so many wells to this place and the following ones, and does this with each.

@@ -73,6 +73,30 @@ void warn_of_closure(const ZORDATA& zor) {
   }
 }
 
+/// Tells once of each farm whose runoff has nowhere to go.
+void warn_of_lost_runoff(ZORDATA& zor) {
+  constexpr double NOTHING = 1E-10;
+  int first = 0, others = 0;
+  for (int f = 1; f <= zor.settings.NFARM; ++f) {
+    const Farm& farm = zor.farm(f);
+    FarmWater& water = zor.water(f);
+    if (!farm.drains.empty() || water.loses_runoff || water.land.runoff < NOTHING) continue;
+    water.loses_runoff = true;
+    if (first == 0)
+      first = f;
+    else
+      ++others;
+  }
+  if (first == 0) return;
+  list_line();
+  list_line(" WARNING: NO STREAM TAKES WHAT RUNS OFF FARM ", integer(first),
+            ": IT LEAVES THE MODEL");
+  if (zor.settings.IRRFL == 1)
+    list_line(
+        " WITH IRRFL 1, SEGMENT 1 TAKES IT FROM FARMS THAT IT CROSSES ONLY, AND CANALS NEVER DO");
+  if (others > 0) list_line(" THE SAME HOLDS FOR ", integer(others), " FURTHER FARMS");
+}
+
 // --- Net recharge ---
 
 /// Values of IFNRCHPR. Others above 0 are the unit of binary records.
@@ -262,6 +286,7 @@ void ZOR2BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
     report_cropped_parts(zor, time);
     for (FarmWater& water : zor.farm_waters) water.first_supply.reset();
   }
+  if (sfr != nullptr) warn_of_lost_runoff(zor);
   report_farm_wells(grid, mnw, zor, time);
 }
 

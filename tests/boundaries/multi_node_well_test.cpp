@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <sstream>
 
@@ -301,6 +302,23 @@ TEST(MultiNodeWells, WriteResultFilesAndASeriesForEachSite) {
   ASSERT_EQ(deep.size(), 3 * last.size());
   for (std::size_t i = 0; i < last.size(); ++i) EXPECT_NEAR(deep[16 + i], last[i], 1E-4) << i;
   EXPECT_NE(model.listing().find("deep                            3     4"), std::string::npos);
+}
+
+// The second period lacks its wells. What the series had by then is kept, however many there are.
+TEST(MultiNodeWells, KeepTheirSeriesWhenTheRunStops) {
+  for (const int wells : {1, 101}) {
+    const std::string count = std::to_string(wells);
+    std::string input = count +
+                        " 0 1\nSKIN\nPREFIX:s\nFILE:nodes BYNODE 61 ALLTIME\n"
+                        "FILE:sums QSUM 62 ALLTIME\n" +
+                        count + "\n";
+    for (int well = 1; well <= wells; ++well)
+      input += "1 1 2 -1 -1 0 SITE:" + std::to_string(well) + "\n";
+    WellModel model(input, {"2 2 1 SS", "1 1 1 SS"});
+    EXPECT_NE(model.run(), 0);
+    const std::string series = model.read("s." + count + ".txt");
+    EXPECT_EQ(std::count(series.begin(), series.end(), '\n'), 4) << "a heading, the start, 2 steps";
+  }
 }
 
 }  // namespace

@@ -292,6 +292,21 @@ TEST(Farms, WaterTableBalancesWhatCropsTakeAndLose) {
   EXPECT_NEAR(depth_beside({1.4, 10, 0}, 1, 1, "4 2", "1"), 1.5, 0.002);
 }
 
+// Segment 1 is the only river, and the land along the canal is not crossed by it.
+TEST(Farms, TellWhenTheirRunoffIsLost) {
+  Setting setting;
+  setting.streams = "0 0 0 0 1 0";
+  FarmModel model(setting);
+  model.run_well();
+  const std::string warning = "NO STREAM TAKES WHAT RUNS OFF FARM 1: IT LEAVES THE MODEL";
+  EXPECT_THAT(model.listing(), HasSubstr(warning));
+  EXPECT_THAT(model.listing(), HasSubstr("THE SAME HOLDS FOR 1 FURTHER FARMS"));
+  setting.streams = "0 0 0 0 -1 0";
+  FarmModel with_canals(setting);
+  with_canals.run_well();
+  EXPECT_THAT(with_canals.listing(), Not(HasSubstr(warning)));
+}
+
 // --- Wells ---
 
 // The multi-node well stands at its limit of 98: what it gives, it gives to the farm.
