@@ -45,7 +45,8 @@ double allotment(const ZORDATA& zor, const Farm& farm, double period) {
   double area = 0;
   for (const FarmCell& cell : zor.cells_of(farm))
     if (cell.crop > 0) area += cell.area;
-  return zor.ALLOTHT * area / period;
+  const double volume = zor.ALLOTHT * area;
+  return volume == 0 ? 0 : volume / period;
 }
 
 void pass_to_streams(SFRDATA& sfr, const ZORDATA& zor) {

@@ -19,27 +19,6 @@ RootLimits root_limits_of(const ZORDATA& zor, const FarmCell& cell, double flux,
                           units, {0, cell.row, cell.column});
 }
 
-/// The depths at which roots lack air or wilt change with what crops drink, at most once a step.
-/// Neighbours with the same crop and soil often have them in common.
-void update_root_limits(const GRIDDATA& grid, ZORDATA& zor) {
-  if (!zor.settings.roots_are_limited()) return;
-  struct Known {
-    double flux = -1, root_depth = 0;
-    RootLimits limits;
-  };
-  const SoilUnits units(grid);
-  std::vector<Known> latest(zor.crops.size() * zor.soils.size());
-  for (std::size_t i = 0; i < zor.cells.size(); ++i) {
-    const FarmCell& cell = zor.cells[i];
-    if (cell.crop < 1) continue;
-    const double flux = cell.transpiration / cell.area;
-    Known& known = latest[std::size_t(cell.crop - 1) * zor.soils.size() + std::size_t(cell.soil)];
-    if (known.flux != flux || known.root_depth != cell.root_depth)
-      known = {flux, cell.root_depth, root_limits_of(zor, cell, flux, units)};
-    zor.cell_waters[i].limits = known.limits;
-  }
-}
-
 RootZone root_zone_of(const ZORDATA& zor, const FarmCell& cell, const CellWater& water) {
   const double surface = zor.GSURF(cell.column, cell.row);
   // Without a fringe uptake would end at one head, where the water table finds no rest.
@@ -91,12 +70,22 @@ double head_of(const View3<const double>& heads, int cell) {
 
 /// Moves the head at which the balance of a cell is taken. Returns whether that is the latest one.
 bool follow_head(const CellLand& land, double now, CellWater& water) {
-  const double last = std::exchange(water.head, now);
-  const double change = now - std::exchange(water.level, now);
-  if (last == NO_WATER_TABLE || now == NO_WATER_TABLE) return true;
+  const double last = std::exchange(water.head, now), before = std::exchange(water.level, now);
+  if (last == NO_WATER_TABLE || now == NO_WATER_TABLE) {
+    water.has_waited = false;
+    water.most_held = 0;
+    return true;
+  }
   // A damped solver takes several iterations to come back.
+  const double change = now - before;
   const bool returns = change * (last - now) > 0 && std::fabs(last - now) < 4 * std::fabs(change);
-  water.head = returns ? last : approach(land, last, now);
+  if (!returns) {
+    // The water table had leapt beyond this head, and its storage was that of another range: only
+    // the next solution tells on which side it rests.
+    const bool turns_back = (before - last) * (now - last) < 0;
+    water.has_waited = turns_back && !water.has_waited;
+  }
+  water.head = returns || water.has_waited ? last : approach(land, last, now);
   return water.head == now;
 }
 
@@ -133,6 +122,32 @@ void check_fallow_land(const ZORDATA& zor) {
   }
 }
 
+/// What a cell's equation holds against a change of its head: its storage and its boundaries.
+double held_by(const GRIDDATA& grid, int cell) { return -double(grid.CELLDIAG.flat()(cell)); }
+
+/// A water table that has leapt out of the cell finds little storage there, and would fall through
+/// the whole cell when the balance is taken further down. It is held as firmly as before until the
+/// two heads have met. The term is 0 at the latest head.
+void hold_water_table(GRIDDATA& grid, CellWater& water) {
+  const double held = held_by(grid, water.cell), more = water.most_held - held;
+  water.most_held = std::max(water.most_held, held);
+  if (water.head != water.level && more > 0) add_term(grid, water.cell, {more, more * water.level});
+}
+
+/// Recharge that grows with the head may take no more than a part of what the cell's equation holds
+/// against it. The rest of that slope enters as a rate at this head. Where nothing holds the cell,
+/// as in steady periods, such a rate could drain it: there the line ends where ground water no
+/// longer reaches the roots.
+void limit_slope(const GRIDDATA& grid, const RootZone& roots, CellWater& water) {
+  constexpr double MOST = 0.9;
+  const double held = std::max(held_by(grid, water.cell), 0.0), head = water.head;
+  if (water.recharge.conductance >= -MOST * held) return;
+  const double reach = head - (roots.bottom - roots.fringe);
+  const double drawn = water.use.uptake.at(head) + water.use.evaporation.at(head);
+  const double conductance = held == 0 && reach > 0 ? drawn / reach : -MOST * held;
+  water.recharge = {conductance, water.recharge.flow(head) + conductance * head};
+}
+
 /// Leaves what percolates to the unsaturated zone, as much as the soil can take; the rest runs off.
 /// Returns whether the cell has such a zone.
 bool feed_soil(UZFDATA* uzf, const FarmCell& cell, double percolation) {
@@ -145,9 +160,28 @@ bool feed_soil(UZFDATA* uzf, const FarmCell& cell, double percolation) {
 
 }  // namespace
 
+// Neighbours with the same crop and soil often have them in common.
+void limit_roots(const GRIDDATA& grid, ZORDATA& zor) {
+  if (!zor.settings.roots_are_limited()) return;
+  struct Known {
+    double flux = -1, root_depth = 0;
+    RootLimits limits;
+  };
+  const SoilUnits units(grid);
+  std::vector<Known> latest(zor.crops.size() * zor.soils.size());
+  for (std::size_t i = 0; i < zor.cells.size(); ++i) {
+    const FarmCell& cell = zor.cells[i];
+    if (cell.crop < 1) continue;
+    const double flux = cell.transpiration / cell.area;
+    Known& known = latest[std::size_t(cell.crop - 1) * zor.soils.size() + std::size_t(cell.soil)];
+    if (known.flux != flux || known.root_depth != cell.root_depth)
+      known = {flux, cell.root_depth, root_limits_of(zor, cell, flux, units)};
+    zor.cell_waters[i].limits = known.limits;
+  }
+}
+
 void start_afresh(const GRIDDATA& grid, ZORDATA& zor) {
   check_fallow_land(zor);
-  update_root_limits(grid, zor);
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
     water.cropped = 1;
     water.shares = {};
@@ -209,9 +243,8 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
     sum.percolation += lost.percolation.at(head);
 
     if (water.cell == 0 || grid.IBOUND.flat()(water.cell) < 0) return;
-    // A term that would turn the sign of the cell's own coefficient enters as a fixed rate.
-    if (grid.CELLDIAG.flat()(water.cell) - water.recharge.conductance > 0)
-      water.recharge = {0, water.recharge.flow(head)};
+    hold_water_table(grid, water);
+    limit_slope(grid, land.roots, water);
     add_term(grid, water.cell, water.recharge);
     // What the soil passes on follows an iteration later. This foresees it, and is 0 at this head.
     const double slope = std::min(lost.percolation.by_head, 0.0);

@@ -5,6 +5,8 @@
 #include "farm/zordata.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
 
+/// Finds the depths at which roots lack air or wilt, which follow what crops drink.
+void limit_roots(const GRIDDATA& grid, ZORDATA& zor);
 /// Starts again with all land in use, and with the deliveries that the step's first heads call for.
 void start_afresh(const GRIDDATA& grid, ZORDATA& zor);
 /// Finds what every cell needs and asks for.

@@ -1,8 +1,8 @@
 #include "farm/cell_water.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <utility>
 
 namespace {
 
@@ -70,20 +70,23 @@ double head_for_rain(const CellLand& land) {
 }  // namespace
 
 double approach(const CellLand& land, double from, double to) {
+  if (from == to) return to;
   const RootZone& roots = land.roots;
   const double way = to > from ? 1 : -1;
-  double next = HUGE_VAL, after = HUGE_VAL;  // distances to the limits that lie on the way
-  for (const double limit : {roots.surface, roots.surface - roots.fringe, roots.air, roots.wilting,
-                             roots.bottom, roots.bottom - roots.fringe, head_for_rain(land)}) {
-    const double distance = way * (limit - from);
-    if (distance <= 0) continue;
-    if (distance < next)
-      after = std::exchange(next, distance);
-    else if (distance > next)
-      after = std::min(after, distance);
-  }
-  if (way * (to - from) <= after) return to;
-  return from + way * (next + 0.001 * (after - next));
+  // Limits that lie closer together are one. A head at a limit has the next range before it.
+  const double close = 1E-6 * (roots.surface - roots.bottom);
+  const std::array<double, 7> limits = {
+      roots.surface, roots.surface - roots.fringe, roots.air,          roots.wilting,
+      roots.bottom,  roots.bottom - roots.fringe,  head_for_rain(land)};
+  const auto first_beyond = [&](double distance) {
+    double first = HUGE_VAL;
+    for (const double limit : limits)
+      if (const double d = way * (limit - from); d > distance && d < first) first = d;
+    return first;
+  };
+  const double next = first_beyond(-close), after = first_beyond(next + close);
+  if (way * (to - from) < after) return to;
+  return from + way * (next + std::max(0.001 * (after - next), 2 * close));
 }
 
 CellUse crop_use(const CellLand& land, double head) {
@@ -92,7 +95,9 @@ CellUse crop_use(const CellLand& land, double head) {
   use.uptake = roots.ground_water + uptake_under_water(land.roots, land.transpiration, head);
   use.evaporation = evaporation_from(land.roots, land.evaporation - land.rain_evaporated, head);
   use.rain_transpired = lower(land.rain_transpired, roots.rest, head);
-  if (land.is_irrigated && roots.rest.at(head) > land.rain_transpired)
+  constexpr double ROUNDING = 1E-10;  // a part of the use that nobody misses
+  if (land.is_irrigated &&
+      roots.rest.at(head) - land.rain_transpired > ROUNDING * land.transpiration)
     use.irrigation = (1 + land.evaporated) * (roots.rest - land.rain_transpired);
   return use;
 }

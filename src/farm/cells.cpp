@@ -139,7 +139,8 @@ void form_crop_use(ZORDATA& zor, bool irrigates, const FluxMap& reference, const
     cell.transpiration = std::max(cell.use * share.transpired, 0.0);
     cell.evaporation = std::max(cell.use * (1 - share.transpired), 0.0);
     cell.rain = rain.at(place) * cell.area;
-    cell.rain_transpired = std::min(cell.rain * share.transpired, cell.transpiration);
-    cell.rain_evaporated = std::min(cell.rain * share.rain_evaporated, cell.evaporation);
+    cell.rain_transpired = std::min({cell.rain * share.transpired, cell.transpiration, cell.rain});
+    cell.rain_evaporated = std::min(
+        {cell.rain * share.rain_evaporated, cell.evaporation, cell.rain - cell.rain_transpired});
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "farm/cell_demand.hpp"
 #include "farm/cells.hpp"
 #include "farm/climate.hpp"
 #include "farm/deliveries.hpp"
@@ -60,6 +61,7 @@ void prepare_crops(int KPERIOD, ZORDATA& zor) {
   form_crop_use(zor, KPERIOD != settings.INONIRRSP,
                 zor.REFET.empty() ? FluxMap(mean.reference_use) : FluxMap(zor.REFET),
                 zor.PFLUX.empty() ? FluxMap(mean.rain) : FluxMap(zor.PFLUX));
+  limit_roots(current<GRIDDATA>(), zor);
 }
 
 }  // namespace

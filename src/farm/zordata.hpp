@@ -235,6 +235,8 @@ struct CellWater {
   int cell = 0;                  ///< number of the highest active cell; 0 for none
   double level = 0;              ///< of the water table
   double head = NO_WATER_TABLE;  ///< at which the balance is taken
+  bool has_waited = false;       ///< whether that head stayed when the water table turned back
+  double most_held = 0;  ///< largest coefficient of the cell's equation in this step, without crops
   CellUse use;
   double need = 0;        ///< irrigation water that the crop can use
   double delivered = 0;   ///< more than that where some gets lost

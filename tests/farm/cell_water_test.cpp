@@ -41,6 +41,9 @@ TEST(CellWater, FollowsTheWaterTable) {
     EXPECT_NEAR(use.rain_transpired.at(c.head), c.rain, 1E-9) << c.place;
     EXPECT_NEAR(use.irrigation.at(c.head), c.irrigation, 1E-9) << c.place;
   }
+  CellLand wet = field();
+  wet.rain_transpired = 40 * (1 - 1E-14);
+  EXPECT_EQ(crop_use(wet, 50).irrigation.at(50), 0) << "a rounding error is no need";
 }
 
 // Of 48 delivered 36 are used. 0.3 of the other 12 run off, and 0.4 of the rain that nobody uses.

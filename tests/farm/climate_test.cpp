@@ -66,6 +66,24 @@ TEST_F(Growth, FollowsTheDegreeDays) {
   EXPECT_DOUBLE_EQ(zor.cells[0].rain, 3 / 1.5 * 200);
 }
 
+// On a cold first day crops drink nothing, and their roots wilt nowhere.
+TEST_F(Growth, MovesTheLimitsOfRoots) {
+  std::string later_days;
+  for (int day = 2; day <= 20; ++day) later_days += "9 25 25 0 .03\n";
+  ZORDATA& zor =
+      read(text({{"1 2 2 1 1 1  0 0 0  2", "1 3 3 1 1 1  0 0 0  1"},
+                 {"1 0.2\n", "1 0.2 SILT\n"},
+                 {"2 0.4 0.3\n",
+                  "2 0.4 0.3\nCONSTANT -.1 -.2 -50 -80\nCONSTANT 10 10 25 0 .1 0 0 1 1 0 "
+                  "0\n1 5 0 0 .03\n" +
+                      later_days},
+                 {"1 .5 0\n2 .4 1\nCONSTANT .35\n", ""}}));
+  EXPECT_EQ(zor.cell_waters[0].limits.wilting, 0);
+  current<BASDATA>().TOTTIME = 2;
+  ZOR2AD(1, 1);
+  EXPECT_GT(zor.cell_waters[0].limits.wilting, 0.1);
+}
+
 // The season without irrigation: crops only evaporate.
 TEST_F(Growth, StopsInTheSeasonWithoutIrrigation) {
   const FarmCell cell = read(text({{"0 0 0  2", "0 1 0  2"}})).cells[0];

@@ -7,6 +7,7 @@ FarmFile::FarmFile() {
   grid.NROWS = 2;
   grid.NLAYS = 2;
   grid.NPER = 2;
+  grid.ILENUNIT = 2;
   grid.DELR.allocate(3);
   grid.DELC.allocate(2);
   grid.PERLEN.allocate(2);

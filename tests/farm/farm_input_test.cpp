@@ -44,6 +44,8 @@ TEST_F(FarmInput, GivesCropsTheirUseAndRain) {
             "irrigated 0 runoff 0.4 0.3 0.1\n"
             "efficiency 0.7 0.5 capacity 100\n"
             "well 123 7\n");
+  // Of the rest of the rain, 28 evaporate at most.
+  EXPECT_DOUBLE_EQ(read(text({{"1 0.6 0.3 0.1", "1 0.6 0.7 0.1"}})).cells[0].rain_evaporated, 28);
 }
 
 TEST_F(FarmInput, SaysTheSameInManyForms) {

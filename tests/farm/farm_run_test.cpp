@@ -121,6 +121,12 @@ TEST(Farms, TakeWhatTheyNeedFromEverySource) {
                 {100, 50},
                 {56, 206},
                 {304, 304}},
+               {"an allotment of nothing, in a period without length",
+                {"0 1 1 2 2", "0", "0 0 1 0 1 1", WELLS, "", "0\n", 1000, 500, "", "", "0 1 1 SS"},
+                {0, 0},
+                {100, 50},
+                {356, 406},
+                {304, 304}},
                {"the older right below",
                 {"0 2 2 1 1", "-1", "0 0 1 0 1 3 0.01", "0\n", "", "", 600, 0, "0"},
                 {456, 144},
@@ -305,6 +311,51 @@ TEST(Farms, TellWhenTheirRunoffIsLost) {
   FarmModel with_canals(setting);
   with_canals.run_well();
   EXPECT_THAT(with_canals.listing(), Not(HasSubstr(warning)));
+}
+
+// Crops of 100 by 100 that only transpire, beside a fixed head. Heads follow from the balance by
+// hand: rain seeps down while the roots reach ground water, and they take less the higher it
+// stands.
+TEST(Farms, WaterTableRestsWhereRangesMeet) {
+  const struct {
+    const char* name;
+    const char* step;
+    const char* storage;  ///< below the cell's top, which is the land surface
+    double beside, conductance, start;
+    const char *roots, *fringe, *use, *rain;
+    double rests;
+  } CASES[] = {// 25 x (.3 + h) is stored up to the top, and rain brings 10
+               {"above its top", "60 1 1 TR", "0.15", -2, 1, -0.3, "0.5", "0.2", "0.001", "0.001",
+                10 - 2 - 25 * 0.3},
+               // Storage takes 29 for each unit of head, roots leave 30
+               {"where roots leave as much as is stored", "1 1 1 TR", "0.0029", -0.45, 2, -0.5, "1",
+                "0.2", "0.003", "0.0015", 15 - 2 * 0.45 - 29 * 0.5},
+               // Uptake ends 0.2 below the last root, where the water table starts
+               {"below the last root", "1 1 1 SS", "", -1.5, 100, -1.5, "1.5", "0.2", "0.004", "0",
+                -1.5 - 40 / (100 + 40 / 0.2)}};
+  for (const auto& c : CASES) {
+    ModelGrid grid;
+    grid.columns = 2;
+    grid.delr = grid.delc = 100;
+    grid.bottoms = {-100};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
+    grid.heads =
+        "INTERNAL 1 (FREE) -1\n" + std::to_string(c.beside) + " " + std::to_string(c.start);
+    grid.periods = {c.step};
+    Model model(grid);
+    const bool stores = *c.storage != '\0';
+    model.package("BCF6", "0 -888 0 1 1 0\n2\nCONSTANT 1\n" +
+                              std::string(stores ? "CONSTANT 0\n" : "") + "CONSTANT " +
+                              std::to_string(c.conductance) + "\n" +
+                              (stores ? "CONSTANT " + std::string(c.storage) + "\n" : ""));
+    model.package("PCG", "100 50 1\n1E-6 1E-6 1 1 0 0 1\n");
+    model.package("ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\n") +
+                             "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1\n1 1\nCONSTANT 1\n1 " +
+                             c.fringe + "\nCONSTANT 1\n1 " + c.roots + "\n1 1 0 0\n0\n1 " + c.use +
+                             " 0\nCONSTANT " + c.rain + "\n");
+    model.run_well();
+    EXPECT_NEAR(model.heads()[1], c.rests, 1E-4) << c.name;
+  }
 }
 
 // --- Wells ---
