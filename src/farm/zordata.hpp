@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <map>
 #include <optional>
@@ -267,6 +268,22 @@ struct LandBudget {
   double soil_runoff = 0;  ///< what the unsaturated zone turned away of it, and gave back
 };
 
+/// What a canal loses on the way to a head gate, as far as the time step has shown it.
+struct CanalLoss {
+  double rate = 0;
+  bool is_least = false;    ///< whether all water was lost: the bed might take more
+  bool has_passed = false;  ///< whether water has come through
+};
+
+/// What a time step has shown of the water that a canal asks its river for.
+struct CanalHistory {
+  int broken_promises = 0;
+  double missing = 0;      ///< that it was to get and didn't; no more offered
+  int turns = 0;           ///< how often it went from more to less water or back
+  double last_turn = 0;    ///< above 0 for more
+  double most = HUGE_VAL;  ///< where it is held once it has turned too often
+};
+
 struct FarmWater {
   Supply supply;
   std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage
@@ -278,10 +295,8 @@ struct FarmWater {
   LandBudget land;
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
-  // Water rights
-  bool is_settled = false;  ///< whether its canal carries what its right allows
-  double right = 0;         ///< what that gives the farm
-  double QSTRMIN = 0;       ///< river water that must pass its canal for older rights
+  CanalLoss canal_loss;
+  bool right_is_reported = false;  ///< whether PRIOR.OUT tells how it was settled in this step
 };
 
 struct ZORDATA {
@@ -309,7 +324,9 @@ struct ZORDATA {
 
   std::vector<CellWater> cell_waters;  ///< of each of the cells
   std::vector<FarmWater> farm_waters;
-  std::vector<HeadGate> head_gates;  ///< by reach
+  std::vector<HeadGate> head_gates;             ///< by reach
+  std::map<int, CanalHistory> canal_histories;  ///< by segment
+  std::vector<double> river_losses;             ///< of each segment; the most so far if it fell dry
   OpenMatters open;
 
   // Numbers count from 1.
