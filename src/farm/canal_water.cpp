@@ -6,21 +6,6 @@
 
 #include "farm/canals.hpp"
 
-namespace {
-
-/// Calls for each canal whose water the farms' rights decide about.
-template <class Act>
-void for_each_canal_of_rights(SFRDATA& sfr, const ZORDATA& zor, Act act) {
-  int last = 0;
-  for (const HeadGate& gate : zor.head_gates) {
-    const int segment = sfr.reach(gate.reach).segment;
-    if (segment != std::exchange(last, segment) && can_be_asked(sfr.segment(segment).input))
-      act(sfr.segment(segment));
-  }
-}
-
-}  // namespace
-
 bool can_be_asked(const SegmentInput& input) {
   return input.SEGSRC > 0 && input.IPRIOR != fraction_of_flow && input.IPRIOR != keep_minimum;
 }
@@ -35,7 +20,10 @@ void forget_streams(ZORDATA& zor) {
 }
 
 void close_canals(SFRDATA& sfr, ZORDATA& zor) {
-  for_each_canal_of_rights(sfr, zor, [](Segment& canal) { canal.inflow = 0; });
+  for (const HeadGate& gate : zor.head_gates) {
+    Segment& canal = sfr.segment(sfr.reach(gate.reach).segment);
+    if (can_be_asked(canal.input)) canal.inflow = 0;
+  }
   for (FarmWater& water : zor.farm_waters) water.supply.routed = 0;
 }
 
@@ -45,12 +33,7 @@ CanalWater::CanalWater(SFRDATA& sfr, ZORDATA& zor) : sfr_(sfr), zor_(zor) {
   list_gates();
   for (const Canal& canal : canals_) measure(canal);
   if (!zor.settings.has_rights()) return;
-  rivers_.emplace(sfr.network, flows_without_canals());
-  for (Canal& canal : canals_) {
-    if (!canal.has_rights) continue;
-    canal.flow = 0;
-    learn_from_river(canal);
-  }
+  find_rivers();
   // What farms return doesn't wait for their turn.
   for (Gate& gate : gates_) gate.taken = 0;
   for (Gate& gate : gates_) gate.down = 0;
@@ -73,18 +56,6 @@ void CanalWater::list_gates() {
   }
 }
 
-// What runs off a younger farm may seem to reach a canal while its water is only promised to it,
-// not taken: then the one goes with the other, and the promise comes again. A few times may have
-// other reasons.
-void CanalWater::learn_from_river(const Canal& canal) {
-  constexpr int MOST_TIMES = 3;
-  const Segment& segment = sfr_.segment(canal.segment);
-  const double missing = segment.inflow - segment.DIVQ;
-  CanalHistory& history = zor_.canal_histories[canal.segment];
-  if (missing > zor_.settings.PCLOSE && ++history.broken_promises > MOST_TIMES)
-    history.missing += missing;
-}
-
 void CanalWater::measure(const Canal& canal) {
   double above = 0, down = 0;  // taken before this reach, and down to this gate
   int reach = 0;
@@ -94,15 +65,10 @@ void CanalWater::measure(const Canal& canal) {
     gate.taken = delivered_by_canal(sfr_, zor_, gate.farm);
     gate.down = down += gate.taken;
     gate.arriving = water_for_gates(sfr_.reach(gate.reach));
-    const double lost = canal.flow - above - gate.arriving;
-    CanalLoss& known = zor_.water(gate.farm).canal_loss;
-    if (gate.arriving > 0)
-      known = {lost, false, true};
-    else if (canal.flow > 0)
-      known = {std::max(known.rate, lost), true, known.has_passed};
-    // Where all was lost, it is not known how much more the bed would take.
-    const double more = !known.is_least || !canal.has_rights ? 1 : known.has_passed ? 1.02 : 2;
-    gate.lost = more * known.rate;
+    CanalLoss& loss = zor_.water(gate.farm).canal_loss;
+    if (canal.flow > 0 || gate.arriving > 0)
+      loss.learn(canal.flow - above - gate.arriving, gate.arriving);
+    gate.lost = canal.has_rights ? loss.expected() : loss.least();
   }
 }
 
@@ -119,44 +85,19 @@ double CanalWater::unused_water(const Canal& canal) const {
   return std::clamp(unused, 0.0, canal.flow);
 }
 
-// A river that loses all its water tells only the least that its bed takes. What it lost when it
-// carried more is remembered, or its water would be given away and taken back for ever.
-RiverFlows CanalWater::flows_without_canals() {
-  const std::size_t count = sfr_.segments.size() + 1;
-  RiverFlows flows{std::vector<int>(count), std::vector<double>(count), std::vector<double>(count)};
-  std::vector<double> more(count);      // than in the last pass: what flows out of each
-  std::vector<double> diverted(count);  // in vain, by canals that are closed now
-  std::vector<bool> is_closed(count);
-  for (const Canal& canal : canals_)
-    if (canal.has_rights) {
-      is_closed[std::size_t(canal.segment)] = true;
-      diverted[std::size_t(canal.segment)] = unused_water(canal);
-    }
-  zor_.river_losses.resize(count);
-  for (const int n : sfr_.network.order) {
-    const auto s = std::size_t(n);
-    const Segment& segment = sfr_.segment(n);
-    double end = segment.SEGQOUT;
-    for (const int d : sfr_.network.diversions(n)) end += sfr_.segment(d).DIVQ;
-    double inflow = sfr_.reach(segment.first_reach).mean.inflow;
-    double& lost = zor_.river_losses[s];
-    lost = end > 0 ? inflow - end : std::max(lost, inflow);
-    if (is_closed[s])
-      inflow -= diverted[s];
-    else if (segment.input.SEGSRC > 0)
-      inflow += flows.town[s] - segment.DIVQ;
-    for (const int feeder : sfr_.network.feeders(n)) inflow += more[std::size_t(feeder)];
-    double& left = flows.left[s] = std::max(inflow - lost, 0.0);
-    for (const int d : sfr_.network.diversions(n)) {
-      if (is_closed[std::size_t(d)]) continue;
-      const Segment& town = sfr_.segment(d);
-      left -= flows.town[std::size_t(d)] = SGWF2SFR7DIVERT(town.input.IPRIOR, left, town.inflow);
-    }
-    more[s] = left - segment.SEGQOUT;
-    const int below = segment.input.SEGOUT;
-    flows.below[s] = below > 0 && below <= sfr_.NSS ? below : 0;
+/// Finds the rivers as they are without the canals, and what became of these canals' requests.
+void CanalWater::find_rivers() {
+  std::map<int, double> unused;
+  for (Canal& canal : canals_) {
+    if (!canal.has_rights) continue;
+    unused[canal.segment] = unused_water(canal);
+    canal.flow = 0;
+    const Segment& segment = sfr_.segment(canal.segment);
+    CanalHistory& history = zor_.canal_histories[canal.segment];
+    const double missing = segment.inflow - segment.DIVQ;
+    if (missing > zor_.settings.PCLOSE) history.learn(missing);
   }
-  return flows;
+  rivers_.emplace(sfr_.network, flows_without_canals(sfr_, unused, zor_.river_losses));
 }
 
 // --- Farm by farm ---
@@ -171,10 +112,10 @@ double CanalWater::most_in(const Canal& canal) const {
   if (!canal.has_rights) return canal.flow;
   const SegmentInput& input = sfr_.segment(canal.segment).input;
   const CanalHistory& history = zor_.canal_histories.at(canal.segment);
-  const double more = rivers_->most_for(input.SEGSRC, canal.segment) - history.missing;
+  const double more = rivers_->most_for(input.SEGSRC, canal.segment) - history.missing();
   // Where there is a little less than such a canal asks for, it gets nothing.
   const double margin = input.IPRIOR == all_or_nothing ? 1E-4 : 0;
-  return std::max(std::min(canal.flow + (1 - margin) * more, history.most), canal.flow);
+  return std::max(std::min(canal.flow + (1 - margin) * more, history.most()), canal.flow);
 }
 
 /// What a canal must begin with so that water reaches this gate if so much is lost on the way, and
@@ -202,8 +143,7 @@ double CanalWater::offer(int farm, double wanted) {
   if (there > 0 || wanted <= 0 || !canal.has_rights) return std::max(there, 0.0);
   // Perhaps the bed takes less than feared. A pass with all that the river has shows it, if nobody
   // else takes any.
-  const CanalLoss& known = zor_.water(farm).canal_loss;
-  if (known.is_least && most > needed_for(*gate, 1.1 * known.rate)) {
+  if (most > needed_for(*gate, zor_.water(farm).canal_loss.hoped())) {
     divert(canal, most);
     canal.is_tried = true;
   }
@@ -249,28 +189,24 @@ void CanalWater::note_decision(const Gate& gate, double wanted, double most, dou
 // Where return flows and losses decide whether the next canal gets water, canals may open and close
 // in turn for ever. Then the one with the youngest right keeps to the less.
 void CanalWater::hold_youngest() {
-  constexpr int MOST_TURNS = 4;
   int youngest = 0;
   const Canal* held = nullptr;
   for (const Canal& canal : canals_) {
     if (!canal.has_rights) continue;
     const double change = canal.flow - sfr_.segment(canal.segment).inflow;
-    if (std::fabs(change) <= zor_.settings.PCLOSE) continue;
-    CanalHistory& history = zor_.canal_histories[canal.segment];
-    if (change * std::exchange(history.last_turn, change) < 0) ++history.turns;
-    if (history.turns < MOST_TURNS) continue;
+    if (std::fabs(change) <= zor_.settings.PCLOSE ||
+        !zor_.canal_histories[canal.segment].turns(change))
+      continue;
     int oldest = zor_.settings.NFARM;
     for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g)
       if (gates_[g].taken > 0) oldest = std::min(oldest, gates_[g].farm);
-    if (oldest > youngest) {
-      youngest = oldest;
-      held = &canal;
-    }
+    if (oldest <= youngest) continue;
+    youngest = oldest;
+    held = &canal;
   }
-  if (held == nullptr) return;
-  CanalHistory& history = zor_.canal_histories[held->segment];
-  history.most = std::min(held->flow, sfr_.segment(held->segment).inflow);
-  history.turns = 0;
+  if (held != nullptr)
+    zor_.canal_histories[held->segment].hold(
+        std::min(held->flow, sfr_.segment(held->segment).inflow));
 }
 
 void CanalWater::open_canals(int PERNUM, int STEPNUM) {

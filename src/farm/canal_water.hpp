@@ -50,9 +50,8 @@ class CanalWater {
 
   void list_gates();
   void measure(const Canal& canal);
-  void learn_from_river(const Canal& canal);
   double unused_water(const Canal& canal) const;
-  RiverFlows flows_without_canals();
+  void find_rivers();
   Gate* gate_of(int farm);
   double most_in(const Canal& canal) const;
   double needed_for(const Gate& gate, double lost) const;

@@ -3,6 +3,37 @@
 #include <algorithm>
 #include <utility>
 
+RiverFlows flows_without_canals(const SFRDATA& sfr, const std::map<int, double>& canals,
+                                std::vector<double>& losses) {
+  const std::size_t count = sfr.segments.size() + 1;
+  RiverFlows flows{std::vector<int>(count), std::vector<double>(count), std::vector<double>(count)};
+  std::vector<double> more(count);  // than in the last pass: what flows out of each
+  losses.resize(count);
+  for (const int n : sfr.network.order) {
+    const auto s = std::size_t(n);
+    const Segment& segment = sfr.segment(n);
+    double inflow = sfr.reach(segment.first_reach).mean.inflow, end = segment.SEGQOUT;
+    for (const int d : sfr.network.diversions(n)) end += sfr.segment(d).DIVQ;
+    losses[s] = end > 0 ? inflow - end : std::max(losses[s], inflow);
+
+    if (const auto canal = canals.find(n); canal != canals.end())
+      inflow -= canal->second;
+    else if (segment.input.SEGSRC > 0)
+      inflow += flows.town[s] - segment.DIVQ;
+    for (const int feeder : sfr.network.feeders(n)) inflow += more[std::size_t(feeder)];
+    double& left = flows.left[s] = std::max(inflow - losses[s], 0.0);
+    for (const int d : sfr.network.diversions(n)) {
+      if (canals.count(d) > 0) continue;
+      const Segment& town = sfr.segment(d);
+      left -= flows.town[std::size_t(d)] = SGWF2SFR7DIVERT(town.input.IPRIOR, left, town.inflow);
+    }
+    more[s] = left - segment.SEGQOUT;
+    const int below = segment.input.SEGOUT;
+    flows.below[s] = below > 0 && below <= sfr.NSS ? below : 0;
+  }
+  return flows;
+}
+
 RiverWater::RiverWater(const StreamNetwork& network, RiverFlows flows)
     : network_(network),
       flows_(std::move(flows)),

@@ -1,10 +1,10 @@
-// What rivers still have for a canal when older ones have their water. Nothing here knows of farms:
-// it begins with what flows in the rivers while the canals of all farms are closed.
+// What rivers still have for a canal when older ones have their water. Nothing here knows of farms.
 #pragma once
 
+#include <map>
 #include <vector>
 
-#include "streams/stream_network.hpp"
+#include "streams/gwf2sfr7.hpp"
 
 /// Segments count from 1.
 struct RiverFlows {
@@ -12,6 +12,13 @@ struct RiverFlows {
   std::vector<double> left;  ///< what flows out of each
   std::vector<double> town;  ///< what each diverts that is no canal of a farm; else 0
 };
+
+/// What the rivers would carry if these canals were closed, by the streams' last pass. The canals'
+/// segments are given with water that they diverted for nobody. `losses` are those of each segment;
+/// where one fell dry, the most so far: its bed might take more than it had, and water promised
+/// further down would be given away and taken back for ever.
+RiverFlows flows_without_canals(const SFRDATA& sfr, const std::map<int, double>& canals,
+                                std::vector<double>& losses);
 
 class RiverWater {
  public:

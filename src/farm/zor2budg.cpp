@@ -207,7 +207,7 @@ Imbalance ZOR2IMBALANCE(int GRIDNUM) {
   if (const char* const pending = zor.open.pending()) return {1, pending};
   Imbalance largest = zor.open.rights;
   if (const SFRDATA* const sfr = streams(GRIDNUM); sfr != nullptr)
-    if (const Imbalance canals = change_of_canal_water(*sfr, zor); canals.share > largest.share)
+    if (const Imbalance canals = change_of_canal_water(*sfr, zor); canals.is_worse_than(largest))
       largest = canals;
   const MNWDATA* const mnw = multi_node_wells(GRIDNUM);
   for (int f = 1; f <= zor.settings.NFARM; ++f) {

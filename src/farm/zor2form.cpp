@@ -188,7 +188,9 @@ void supply_farms(const FarmCall& call) {
     if (!zor.open.keeps_land_for_well_fields(supplies_others) &&
         needs_measures(settings, water.supply, water.QMAXF)) {
       const Supply full = water.supply;
-      if (!water.first_supply && (!zor.open.lacks_well_fields() || settings.changes_land()))
+      // Rights tell more in each iteration of what a farm can have.
+      if ((!water.first_supply || settings.has_rights()) &&
+          (!zor.open.lacks_well_fields() || settings.changes_land()))
         water.first_supply = full;
       const bool chooses = settings.chooses_acreage() && gives_up_land(settings, full, water.QMAXF);
       const Request reduced =

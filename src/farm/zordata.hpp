@@ -5,7 +5,6 @@
 #pragma once
 
 #include <array>
-#include <cmath>
 #include <cstddef>
 #include <map>
 #include <optional>
@@ -13,6 +12,7 @@
 #include <tuple>
 #include <vector>
 
+#include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
 #include "utilities/array.hpp"
@@ -266,22 +266,6 @@ struct LandBudget {
   double evaporated_irrigation = 0, evaporated_rain = 0, evaporated_ground_water = 0;
   double runoff = 0, percolation = 0;
   double soil_runoff = 0;  ///< what the unsaturated zone turned away of it, and gave back
-};
-
-/// What a canal loses on the way to a head gate, as far as the time step has shown it.
-struct CanalLoss {
-  double rate = 0;
-  bool is_least = false;    ///< whether all water was lost: the bed might take more
-  bool has_passed = false;  ///< whether water has come through
-};
-
-/// What a time step has shown of the water that a canal asks its river for.
-struct CanalHistory {
-  int broken_promises = 0;
-  double missing = 0;      ///< that it was to get and didn't; no more offered
-  int turns = 0;           ///< how often it went from more to less water or back
-  double last_turn = 0;    ///< above 0 for more
-  double most = HUGE_VAL;  ///< where it is held once it has turned too often
 };
 
 struct FarmWater {
