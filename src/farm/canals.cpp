@@ -5,22 +5,19 @@
 
 namespace {
 
-/// Calls for every farm with a head gate at a reach of this segment.
+/// Calls for every farm that takes water at this reach.
 template <class Act>
-void for_each_gate(const SFRDATA& sfr, const ZORDATA& zor, int segment, Act act) {
-  const Segment& canal = sfr.segment(segment);
-  const int last = canal.first_reach + canal.reaches - 1;
-  auto next = std::lower_bound(zor.head_gates.begin(), zor.head_gates.end(),
-                               HeadGate{canal.first_reach, 0});
-  for (; next != zor.head_gates.end() && next->reach <= last; ++next) act(next->reach, next->farm);
+void for_each_gate(const ZORDATA& zor, int reach, Act act) {
+  auto next = std::lower_bound(zor.head_gates.begin(), zor.head_gates.end(), HeadGate{reach, 0});
+  for (; next != zor.head_gates.end() && next->reach == reach; ++next) act(next->farm);
 }
 
-/// What flowed into a farm's head gate in the streams' last pass, without what others take there.
-double inflow_left(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
+/// What a farm could take in the streams' last pass, without what others take at its head gate.
+double water_left(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const int gate = zor.farm(farm).head_gate;
-  double flow = sfr.reach(gate).mean.inflow;
-  for_each_gate(sfr, zor, sfr.reach(gate).segment, [&](int reach, int other) {
-    if (reach == gate && other != farm) flow -= zor.water(other).supply.routed;
+  double flow = water_for_gates(sfr.reach(gate));
+  for_each_gate(zor, gate, [&](int other) {
+    if (other != farm) flow -= zor.water(other).supply.routed;
   });
   return flow;
 }
@@ -31,14 +28,12 @@ void note_diverted_water(ZORDATA& zor) {
   for (FarmWater& water : zor.farm_waters) water.diverted = water.supply.routed;
 }
 
-double water_at_head_gate(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
-  const int gate = zor.farm(farm).head_gate;
-  double flow = inflow_left(sfr, zor, farm);
-  for_each_gate(sfr, zor, sfr.reach(gate).segment, [&](int reach, int other) {
-    const FarmWater& water = zor.water(other);
-    if (reach < gate) flow -= water.supply.routed - water.diverted;
-  });
-  return std::max(flow, 0.0);
+// The sun comes first. What the reach gains on its way only makes up for that.
+double water_for_gates(const Reach& reach) {
+  const ReachFlows& flows = reach.mean;
+  const double gained = reach.uzf_runoff + flows.precipitation + std::max(flows.runoff, 0.0) -
+                        std::min(flows.leakage, 0.0);
+  return flows.inflow - std::max(flows.evaporation - gained, 0.0);
 }
 
 double allotment(const ZORDATA& zor, const Farm& farm, double period) {
@@ -72,10 +67,15 @@ double delivered_by_canal(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const double missing = reach.mean.runoff - reach.runoff;
   if (missing <= 0) return asked;
   double taken = 0;  // by all farms at the reach
-  for_each_gate(sfr, zor, reach.segment, [&](int at, int other) {
-    if (at == gate) taken += std::max(zor.water(other).supply.routed, 0.0);
-  });
+  for_each_gate(zor, gate,
+                [&](int other) { taken += std::max(zor.water(other).supply.routed, 0.0); });
   return std::max(asked * (1 - missing / taken), 0.0);
+}
+
+double negligible_water(const ZORDATA& zor, const Farm& farm) {
+  double use = 0;
+  for (const FarmCell& cell : zor.cells_of(farm)) use += cell.use;
+  return 1E-9 * use;
 }
 
 Imbalance change_of_canal_water(const SFRDATA& sfr, const ZORDATA& zor) {
@@ -85,9 +85,9 @@ Imbalance change_of_canal_water(const SFRDATA& sfr, const ZORDATA& zor) {
     const FarmWater& water = zor.water(f);
     const double routed = water.supply.routed;
     const double change = std::max(std::fabs(routed - water.diverted),
-                                   std::max(routed, 0.0) - std::max(inflow_left(sfr, zor, f), 0.0));
+                                   std::max(routed, 0.0) - std::max(water_left(sfr, zor, f), 0.0));
     const double all = std::max({water.supply.demand, routed, water.diverted});
-    if (change > largest.share * all)
+    if (change > largest.share * all && change > negligible_water(zor, zor.farm(f)))
       largest = {change / all, "THE CANAL WATER OF FARM " + std::to_string(f)};
   }
   return largest;

@@ -5,20 +5,12 @@
 #include "farm/zordata.hpp"
 
 void OpenMatters::begin_anew(NewStart reason) {
-  const bool runs_streams_first =
-      reason == NewStart::other_streams || reason == NewStart::released_water;
-  IZORCONV = runs_streams_first ? -1 : std::min(IZORCONV, 0);
-  keeps_land_ = waits_for_streams_ =
-      reason == NewStart::changed_diversion || reason == NewStart::released_water;
+  IZORCONV = reason == NewStart::other_streams ? -1 : std::min(IZORCONV, 0);
 }
 
 void OpenMatters::begin_call(int ITERNUM, const FarmSettings& settings) {
   ++IZORCONV;
   iteration_ = ITERNUM;
-  waits_for_streams_ = false;
-  if (is_for_streams()) return;
-  restores_land_ = IZORCONV == 1 && (!keeps_land_ || ITERNUM == 1);
-  keeps_land_ = false;
   gives_up_land_ = settings.IWELLFLD && settings.changes_land();
   lacks_well_fields_ = settings.IWELLFLD && ITERNUM <= (settings.changes_land() ? 2 : 1);
 }

@@ -2,6 +2,8 @@
 // the first iterations. What that is, and when farms begin anew, is decided here alone.
 #pragma once
 
+#include "utilities/imbalance.hpp"
+
 struct FarmSettings;
 
 /// Why farms begin anew.
@@ -9,13 +11,7 @@ enum class NewStart {
   /// A period or a step brings other crops, weather or wells: all land bears its crops again.
   other_needs,
   /// The same, but the streams don't carry yet what the farms are to find: they run once before.
-  other_streams,
-  /// A right has changed a diversion, and the streams must run before the next one. What was given
-  /// up in this step stays so, or the land would come and go with the water.
-  changed_diversion,
-  /// Land that was given up leaves canal water to younger rights: all canals begin again, and the
-  /// land stays as it is.
-  released_water
+  other_streams
 };
 
 class OpenMatters {
@@ -33,12 +29,9 @@ class OpenMatters {
   /// Whether only the streams run.
   bool is_for_streams() const { return IZORCONV <= 0; }
   /// Whether all land bears its crops again.
-  bool restores_land() const { return restores_land_; }
+  bool restores_land() const { return IZORCONV == 1; }
   /// Whether wells have their capacities back: the heads of the last step told the ones they had.
   bool restores_wells() const { return IZORCONV == 1 || iteration_ == 1; }
-  /// Whether a right has changed a diversion in this call: younger ones can't be served before the
-  /// streams have run, nor can measures against a shortage be taken.
-  bool waits_for_streams() const { return waits_for_streams_; }
   /// Whether wells of other farms give what was asked of them: nothing was before the first call.
   bool has_well_fields() const { return iteration_ > 1; }
   /// Land is given up for the whole step: not before the wells of other farms deliver, and where
@@ -51,6 +44,8 @@ class OpenMatters {
 
   /// Set when a balance is taken at another head than the latest one.
   bool lags_behind_heads = false;
+  /// How much water rights have changed a canal's diversion.
+  Imbalance rights;
 
   // --- The end of the step ---
 
@@ -59,7 +54,5 @@ class OpenMatters {
 
  private:
   int iteration_ = 0;
-  bool keeps_land_ = false;  // whether the flag restarted for rights, not for a new step
-  bool restores_land_ = false, waits_for_streams_ = false;
   bool gives_up_land_ = false, lacks_well_fields_ = false;  // with well fields only
 };

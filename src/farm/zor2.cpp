@@ -104,7 +104,8 @@ void ZOR2RP(int KPERIOD, int GRIDNUM) {
   const SFRDATA& sfr = current<SFRDATA>();
   find_farm_reaches(KPERIOD, sfr, zor);
   const bool other_inflows = take_inflows(sfr, zor);
-  if (settings.takes_from_streams() && (other_inflows || !settings.keeps_pool()))
+  const bool keeps_diversions = settings.keeps_pool() && !settings.has_rights();
+  if (settings.takes_from_streams() && (other_inflows || !keeps_diversions))
     zor.open.begin_anew(NewStart::other_streams);
 }
 
@@ -115,8 +116,8 @@ void ZOR2AD(int KPERIOD, int GRIDNUM) {
   const bool resets_efficiency = settings.IEFFBEH % 2 == 1;
   if (!settings.is_daily() && !resets_efficiency) return;
   if (!zor.QMAXRESET) {
-    const bool other_streams =
-        !settings.keeps_pool() || restore_diversions(current<SFRDATA>(), zor);
+    const bool keeps_diversions = settings.keeps_pool() && !settings.has_rights();
+    const bool other_streams = !keeps_diversions || restore_diversions(current<SFRDATA>(), zor);
     zor.open.begin_anew(other_streams ? NewStart::other_streams : NewStart::other_needs);
   }
   if (settings.is_daily()) prepare_crops(KPERIOD, zor);

@@ -229,9 +229,10 @@ Imbalance ZOR2IMBALANCE(int GRIDNUM) {
   const ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   if (const char* const pending = zor.open.pending()) return {1, pending};
-  Imbalance largest;
+  Imbalance largest = zor.open.rights;
   if (const SFRDATA* const sfr = streams(GRIDNUM); sfr != nullptr)
-    largest = change_of_canal_water(*sfr, zor);
+    if (const Imbalance canals = change_of_canal_water(*sfr, zor); canals.is_worse_than(largest))
+      largest = canals;
   const MNWDATA* const mnw = multi_node_wells(GRIDNUM);
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
     const FarmWater& water = zor.water(f);
@@ -240,7 +241,8 @@ Imbalance ZOR2IMBALANCE(int GRIDNUM) {
     const double needed = std::clamp(water.supply.pumping, 0.0, most);
     const double missing = needed - std::max(pumped_water(grid, mnw, zor, zor.farm(f)), 0.0);
     const double all = std::max(water.supply.demand, needed);
-    if (missing > largest.share * all)
+    if (missing > largest.share * all &&
+        missing > std::max(negligible_water(zor, zor.farm(f)), 1E-9 * water.QMAXF))
       largest = {missing / all, "THE PUMPING OF FARM " + std::to_string(f)};
   }
   return largest;

@@ -6,12 +6,12 @@
 #include <limits>
 
 #include "farm/acreage.hpp"
+#include "farm/canal_water.hpp"
 #include "farm/canals.hpp"
 #include "farm/cell_demand.hpp"
 #include "farm/deliveries.hpp"
 #include "farm/demand_report.hpp"
 #include "farm/shortage.hpp"
-#include "farm/water_rights.hpp"
 #include "farm/well_rates.hpp"
 #include "farm/zor2.hpp"
 #include "utilities/listing.hpp"
@@ -59,21 +59,34 @@ Supply supply_farm(const ZORDATA& zor, int f, const Request& request, double can
   return supply;
 }
 
-/// What the farm's canal can give, by its right or by what is left there.
-double canal_water(const FarmCall& call, int f, const Request& request) {
-  ZORDATA& zor = call.zor;
-  if (zor.farm(f).head_gate == 0) return 0;
-  if (zor.settings.has_rights()) {
-    const double unlimited = std::numeric_limits<double>::infinity();
-    const double wanted = supply_farm(zor, f, request, unlimited).routed;
-    return appropriate(*call.sfr, zor, f, wanted, call.PERNUM, call.STEPNUM);
+/// The most canal water that the period allows a farm.
+double allowed_water(const FarmCall& call, const Farm& farm) {
+  switch (call.zor.settings.IALLOT) {
+    case equal_height:
+      return allotment(call.zor, farm, double(call.grid.PERLEN(call.PERNUM)));
+    case rights_with_calls:
+      return farm.water_call;
+    default:
+      return std::numeric_limits<double>::infinity();
   }
-  const double there = water_at_head_gate(*call.sfr, zor, f);
-  if (zor.settings.IALLOT != equal_height) return there;
-  return std::min(there, allotment(zor, zor.farm(f), double(call.grid.PERLEN(call.PERNUM))));
+}
+
+/// What the farm can take from its canal.
+double canal_water(const FarmCall& call, int f, const Request& request, CanalWater& canals) {
+  const double allowed = allowed_water(call, call.zor.farm(f));
+  const double wanted = supply_farm(call.zor, f, request, allowed).routed;
+  return std::min(canals.offer(f, wanted), allowed);
 }
 
 // --- Measures against a shortage ---
+
+/// Whether the farm is so short that it gives up land. What may be left over when rights are
+/// settled is no reason.
+bool gives_up_land(const FarmSettings& settings, const Supply& supply, double capacity) {
+  if (settings.IDEFFL >= always_best_acreage) return true;
+  return settings.changes_land() &&
+         (!settings.has_rights() || supply.pumping - capacity > settings.PCLOSE);
+}
 
 /// Spreads what there is, after giving up the crops that may lie fallow if the farm does that.
 /// Returns what the farm asks for now.
@@ -81,7 +94,8 @@ Request share_shortage(const FarmCall& call, int f, const Supply& supply) {
   ZORDATA& zor = call.zor;
   const Farm& farm = zor.farm(f);
   const double available = supply.non_routed + supply.routed + zor.water(f).QMAXF;
-  const bool leaves_fallow = zor.settings.IDEFFL == fallow_some_crops;
+  const bool leaves_fallow = zor.settings.IDEFFL == fallow_some_crops &&
+                             gives_up_land(zor.settings, supply, zor.water(f).QMAXF);
   if (leaves_fallow) leave_fallow(zor, farm);
   const double demand = request_of(zor, farm).demand;
   irrigate_with(available, zor, farm);
@@ -111,7 +125,7 @@ class WaterPool {
   void close() {
     if (segment_ == 0) return;
     Segment& segment = call_.sfr->segment(segment_);
-    const bool is_diversion = segment.input.SEGSRC > 0;
+    const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(segment.input);
     if (is_diversion && segment.inflow <= double(segment.input.inflow)) {
       segment.inflow = std::max(segment.inflow - left_, 0.0);
       call_.zor.SEGQFARM[std::size_t(segment_ - 1)] = segment.inflow;
@@ -159,33 +173,37 @@ void supply_farms(const FarmCall& call) {
   ZORDATA& zor = call.zor;
   const FarmSettings& settings = zor.settings;
   WaterPool pool(call);
+  std::optional<CanalWater> canals;
+  if (call.sfr != nullptr) canals.emplace(*call.sfr, zor);
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
     const Supply before = water.supply;
     const Request request = request_of(zor, zor.farm(f));
-    const double there = canal_water(call, f, request);
+    const double there = canals ? canal_water(call, f, request, *canals) : 0;
     water.supply = supply_farm(zor, f, request, there);
     water.last_efficiency = water.efficiency;
     water.efficiency = efficiency_now(zor, zor.farm(f));
     list_supply(zor, f, water.supply);
     const bool supplies_others = water.supply.non_routed < 0;
-    if (zor.open.waits_for_streams() || zor.open.keeps_land_for_well_fields(supplies_others) ||
-        !needs_measures(settings, water.supply, water.QMAXF))
-      continue;
-
-    const Supply full = water.supply;
-    if (!water.first_supply && (!zor.open.lacks_well_fields() || settings.changes_land()))
-      water.first_supply = full;
-    const Request reduced = settings.chooses_acreage() ? choose_acreage(call, f, full, pool)
-                                                       : share_shortage(call, f, full);
-    water.supply = supply_farm(zor, f, reduced, there);
-    water.efficiency = efficiency_now(zor, zor.farm(f));
-    list_supply(zor, f, water.supply);
-    if (!settings.has_rights() || !settings.changes_land()) continue;
-    list_change_of_rights(zor, f, before);
-    release_water(zor, full.routed - water.supply.routed);
+    if (!zor.open.keeps_land_for_well_fields(supplies_others) &&
+        needs_measures(settings, water.supply, water.QMAXF)) {
+      const Supply full = water.supply;
+      // Rights tell more in each iteration of what a farm can have.
+      if ((!water.first_supply || settings.has_rights()) &&
+          (!zor.open.lacks_well_fields() || settings.changes_land()))
+        water.first_supply = full;
+      const bool chooses = settings.chooses_acreage() && gives_up_land(settings, full, water.QMAXF);
+      const Request reduced =
+          chooses ? choose_acreage(call, f, full, pool) : share_shortage(call, f, full);
+      water.supply = supply_farm(zor, f, reduced, there);
+      water.efficiency = efficiency_now(zor, zor.farm(f));
+      list_supply(zor, f, water.supply);
+      if (settings.has_rights() && settings.changes_land()) list_change_of_rights(zor, f, before);
+    }
+    if (canals) canals->take(f, water.supply.routed);
   }
   pool.close();
+  if (canals) canals->open_canals(call.PERNUM, call.STEPNUM);
 }
 
 }  // namespace
@@ -202,10 +220,11 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
                       PERNUM,
                       STEPNUM};
   zor.open.begin_call(ITERNUM, zor.settings);
+  if (ITERNUM == 1) forget_streams(zor);
   list_line(" TIMESTEP FLAG ... =", integer(zor.open.IZORCONV, 12), integer(PERNUM, 12),
             integer(STEPNUM, 12), integer(ITERNUM, 12));
   if (zor.open.is_for_streams()) {
-    if (call.has_canals() && zor.settings.has_rights()) reopen_rights(*call.sfr, zor);
+    if (call.has_canals() && zor.settings.has_rights()) close_canals(*call.sfr, zor);
     if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
     return;
   }
@@ -217,8 +236,6 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
   note_diverted_water(zor);
   supply_farms(call);
   couple_cells(grid, uzf, zor);
-  if (zor.settings.has_rights() && call.has_canals() && !zor.settings.changes_land())
-    move_to_older_rights(*call.sfr, zor);
   if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
   close_idle_wells(grid, call.mnw, zor);
   pump(grid, call.mnw, zor);

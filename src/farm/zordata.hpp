@@ -12,6 +12,7 @@
 #include <tuple>
 #include <vector>
 
+#include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
 #include "utilities/array.hpp"
@@ -281,10 +282,8 @@ struct FarmWater {
   bool loses_runoff = false;          ///< whether a warning told that no stream takes it
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
-  // Water rights
-  bool is_settled = false;  ///< whether its canal carries what its right allows
-  double right = 0;         ///< what that gives the farm
-  double QSTRMIN = 0;       ///< river water that must pass its canal for older rights
+  CanalLoss canal_loss;
+  bool right_is_reported = false;  ///< whether PRIOR.OUT tells how it was settled in this step
 };
 
 struct ZORDATA {
@@ -312,7 +311,9 @@ struct ZORDATA {
 
   std::vector<CellWater> cell_waters;  ///< of each of the cells
   std::vector<FarmWater> farm_waters;
-  std::vector<HeadGate> head_gates;  ///< by reach
+  std::vector<HeadGate> head_gates;             ///< by reach
+  std::map<int, CanalHistory> canal_histories;  ///< by segment
+  std::vector<double> river_losses;             ///< of each segment; the most so far if it fell dry
   OpenMatters open;
 
   // Numbers count from 1.

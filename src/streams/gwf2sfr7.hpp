@@ -253,6 +253,9 @@ struct LakesForStreams {
 /// stage: LKTABQ and LKTABDQDD at any height.
 LakeOutflow lake_outflow(const SFRDATA& sfr, int segment, double stage);
 
+/// What a diversion gets of the water that its source carries.
+double SGWF2SFR7DIVERT(int IPRIOR, double available, double asked);
+
 /// Called after each routing sub-step of the budget stage, with the time at its end. The reaches
 /// hold its flows in `now`. `leakage_is_due` tells whether leakage is recorded or printed in this
 /// step.

@@ -14,21 +14,6 @@ namespace {
 
 // --- From segment to segment ---
 
-/// What a diversion gets of the water that its source carries.
-double SGWF2SFR7DIVERT(int IPRIOR, double available, double asked) {
-  asked = std::max(asked, 0.0);
-  switch (IPRIOR) {
-    case all_or_nothing:
-      return asked <= available ? asked : 0;
-    case fraction_of_flow:
-      return available * std::min(asked, 1.0);
-    case keep_minimum:
-      return std::max(available - asked, 0.0);
-    default:
-      return std::min(asked, available);
-  }
-}
-
 void warn_of_inflow(int segment) {
   list_line("*** WARNING *** FLOW INTO TRIBUTARY STREAM SEGMENT No. ", integer(segment, 6),
             " WAS NEGATIVE; FLOWIN RE-SET = 0.0");
@@ -250,6 +235,20 @@ void add_to_equations(GRIDDATA& grid, SFRDATA& sfr, bool is_steady, double DELT)
 }
 
 }  // namespace
+
+double SGWF2SFR7DIVERT(int IPRIOR, double available, double asked) {
+  asked = std::max(asked, 0.0);
+  switch (IPRIOR) {
+    case all_or_nothing:
+      return asked <= available ? asked : 0;
+    case fraction_of_flow:
+      return available * std::min(asked, 1.0);
+    case keep_minimum:
+      return std::max(available - asked, 0.0);
+    default:
+      return std::min(asked, available);
+  }
+}
 
 void find_aquifer(const GRIDDATA& grid, Reach& reach) {
   const View1<const int> IBOUND = grid.IBOUND.flat();

@@ -1,0 +1,56 @@
+// What the iterations of a time step have shown of a canal. Without it water would be promised and
+// taken back for ever.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+/// Losses on the way to a head gate. A canal that arrives empty tells only the least that its bed
+/// takes.
+class CanalLoss {
+ public:
+  void learn(double lost, double arriving) {
+    is_least_ = arriving <= 0;
+    rate_ = is_least_ ? std::max(lost, rate_) : lost;
+    has_arrived_ = has_arrived_ || !is_least_;
+  }
+  /// What to send in advance. Before any water has come through it doubles from pass to pass.
+  double expected() const { return !is_least_ ? rate_ : (has_arrived_ ? 1.02 : 2) * rate_; }
+  /// A loss that is worth a try when the expected one leaves nothing.
+  double hoped() const { return is_least_ ? 1.1 * rate_ : rate_; }
+  double least() const { return rate_; }
+
+ private:
+  double rate_ = 0;
+  bool is_least_ = false, has_arrived_ = false;
+};
+
+/// What a canal asked of its river, and got.
+class CanalHistory {
+ public:
+  /// What runs off a younger farm may seem to reach this canal as soon as it also gets that farm's
+  /// water. But then nothing runs off there, and the promise comes again. A few may have been
+  /// broken for other reasons.
+  void learn(double missing) {
+    constexpr int MOST_TIMES = 3;
+    if (++broken_promises_ > MOST_TIMES) missing_ += missing;
+  }
+  /// Takes note of a change, and tells whether the canal has opened and closed too often.
+  bool turns(double change) {
+    constexpr int MOST_TURNS = 4;
+    if (change * std::exchange(last_change_, change) < 0) ++turns_;
+    return turns_ >= MOST_TURNS;
+  }
+  void hold(double flow) {
+    most_ = flow;
+    turns_ = 0;
+  }
+
+  double missing() const { return missing_; }  ///< water that is no more promised
+  double most() const { return most_; }        ///< where the canal is held
+
+ private:
+  int broken_promises_ = 0, turns_ = 0;
+  double missing_ = 0, last_change_ = 0, most_ = HUGE_VAL;
+};

@@ -1,0 +1,64 @@
+#include "farm/rights_report.hpp"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "farm/farm_files.hpp"
+#include "utilities/listing.hpp"
+
+namespace {
+
+void put_heading(int unit, const RightsDecision& d, int PERNUM, int STEPNUM) {
+  put_line(unit);
+  put_line(unit, " PRIOR APPROPRIATION FOR FARM: ", integer(d.farm, 7),
+           ",   PERIOD: ", integer(PERNUM, 7), ",    STEP: ", integer(STEPNUM, 7));
+  put_line(unit);
+  put_line(unit, " FARM   HEAD-GATE     CANAL     RIVER");
+  put_line(unit, blanks(12), "REACH   SEGMENT   SEGMENT");
+  put_line(unit, integer(d.farm, 5), integer(d.gate, 12), integer(d.canal, 10),
+           integer(d.river, 10));
+  put_line(unit);
+  put_line(unit, " |Budget at Point of Canal-Diversion from River:", blanks(10),
+           "|Budget at Point of Farm Diversion from Canal:", blanks(11), "|");
+  put_line(unit, " |(at downstream end of river reach)", blanks(22),
+           "|(at upstream end of farm head-gate reach in canal)", blanks(6), "|");
+  put_line(unit, " ", std::string(162, '.'));
+  put_line(unit,
+           " |    Qstr-in   Qstr-out   Qstr-min       ADIV       PDIV |   RDEL-req     Qcn-in    "
+           "Qcn-out    Qcn-min   DELIVERY |            STAGE   RESULT");
+  put_line(unit, " ", std::string(162, '.'));
+}
+
+void put_flows(int unit, const RightsDecision& d, double diversion, double taken, double delivery,
+               const std::string& stage) {
+  const auto flow = [](double value) { return fixed(value, 11, 3); };
+  const double ADIV = d.river_in - (d.QSTRMIN > 0 ? d.QSTRMIN : d.river_out);
+  put_line(unit, " |", flow(d.river_in), flow(d.river_out), flow(d.QSTRMIN), flow(ADIV),
+           flow(diversion), " |", flow(d.wanted + d.passed), flow(d.arriving),
+           flow(d.arriving - taken), flow(d.passed), flow(delivery), " |  ", stage);
+}
+
+}  // namespace
+
+void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, int STEPNUM) {
+  const double PCLOSE = zor.settings.PCLOSE;
+  const bool is_settled = std::fabs(decision.diverted - decision.asked) <= PCLOSE;
+  bool& is_reported = zor.water(decision.farm).right_is_reported;
+  if (std::abs(zor.settings.IPRIORPR) != 1 || (is_settled && is_reported)) return;
+  is_reported = is_settled;
+  const int unit = zor.settings.IPRIORPR < 0 ? listing() : farm_output(zor, "PRIOR.OUT");
+  const double there = decision.arriving - decision.passed;
+  put_heading(unit, decision, PERNUM, STEPNUM);
+  put_flows(unit, decision, decision.asked, 0, there, " INITIAL VALUES");
+  const auto put_result = [&](double taken, double delivery, const char* stage, const char* text_) {
+    put_flows(unit, decision, decision.diverted, taken, delivery,
+              stage + std::string("   ") + std::string(text(text_, 31)));
+  };
+  if (is_settled)
+    put_result(decision.taken, decision.taken, "       SOLUTION",
+               decision.wanted - decision.taken > PCLOSE ? "EXCEEDANCE:  PDIV > ADIV"
+                                                         : "CONVERGENCE: (RDEL-Qin)<=PCLOSE");
+  else
+    put_result(0, there, "  CUMULATE PDIV", "EXIT & APPLY NEW PDIV RATES");
+  put_line(unit);
+}
