@@ -8,14 +8,14 @@ namespace {
 
 constexpr double BOTTOM = 25, ELASTIC = 1e-4, VIRGIN = 0.02, DAYS = 200, AREA = 1e4;
 
-/// Two cells are 60 m deep and follow a boundary at 18, 50 and 27 m, each for a step. The third one
-/// beside them ends at 25 m, and lies dry in the first period at least.
+/// Two cells are 60 m deep and follow a boundary for three steps, in the last two at 50 and 27 m.
+/// The third one beside them ends at 25 m.
 Model model_with(const std::string& type, const std::string& input, const std::string& status,
-                 const std::string& start) {
+                 const std::string& start, const std::string& first_stage) {
   ModelGrid grid;
   grid.columns = 3;
   grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 " + status};
-  grid.heads = "INTERNAL 1 (FREE) -1\n50 50 " + start;
+  grid.heads = "INTERNAL 1 (FREE) -1\n" + start;
   grid.periods = {"200 1 1 TR", "200 1 1 TR", "200 1 1 TR"};
   Model model(grid);
   model.write(
@@ -25,7 +25,8 @@ Model model_with(const std::string& type, const std::string& input, const std::s
   model.package("LPF",
                 "0 -888 0\n1\n0\n1\n0\n1\n0.5 1 0\nCONSTANT 200\nCONSTANT 1\nCONSTANT 1E-5\n"
                 "CONSTANT 0.1\nCONSTANT 0.5\n");
-  model.package("GHB", "1 0\n1\n1 1 1 18 5000\n1\n1 1 1 50 5000\n1\n1 1 1 27 5000\n");
+  model.package("GHB",
+                "1 0\n1\n1 1 1 " + first_stage + " 5000\n1\n1 1 1 50 5000\n1\n1 1 1 27 5000\n");
   model.package("PCG", "500 50 1\n1e-6 1e-4 1 0 0 0 1\n");
   model.package(type, input);
   model.run_well();
@@ -52,7 +53,7 @@ TEST(RefilledCells, CompactBelowTheHeadsThatTheyHadWhenWet) {
          {std::pair<std::string, std::string>("IBS", "        50         0\n 1\n" + beds(1, "50")),
           {"SUB", "50 0 2\n1 1\n" + beds(0.25, "50") + "CONSTANT 0\n" + beds(0.75, "60") +
                       "CONSTANT 0\n"}}) {
-      const Model model = model_with(type, input, wet_at_start ? "1" : "0", "50");
+      const Model model = model_with(type, input, wet_at_start ? "1" : "0", "50 50 50", "18");
       const std::vector<SavedRecord> heads = saved(model, "HEAD");
       ASSERT_EQ(heads[0].values[2], -888);
       const double filled = heads[1].values[2], fallen = heads[2].values[2];
@@ -72,21 +73,21 @@ TEST(RefilledCells, BearLessThanWhenTheyWereDry) {
     return MOIST * (60 - head) + (SATURATED - 1) * (head - BOTTOM);
   };
   for (const std::string option : {"0", "1"})
-    for (const auto& [status, start] : {std::pair("0", "18"), std::pair("1", "-888")}) {
+    for (const auto& [status, start] : {std::pair("0", "3*18"), std::pair("1", "18 18 -888")}) {
       const Model model = model_with(
           "SWT",
           "50 0 1 0 0 " + option +
               " 0\n1\n0\nCONSTANT 0\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 8\nCONSTANT 0.01\n"
               "CONSTANT 0.3\nCONSTANT 0.8\nCONSTANT 0\nCONSTANT 0\n",
-          status, start);
-      const std::vector<SavedRecord> heads = saved(model, "HEAD");
-      const double filled = heads[1].values[2], fallen = heads[2].values[2];
-      const auto strain = [&](double before, double now) {
-        const double floating = (SATURATED - 1) * (now - BOTTOM) / 2;
-        return (stress(now) - stress(before)) / (stress(before) - floating);
-      };
-      EXPECT_NEAR(compaction(model),
-                  GRAINS * INDEX * (strain(BOTTOM, filled) + strain(filled, fallen)), 1e-5);
+          status, start, "50");
+      double before = BOTTOM, strain = 0;
+      for (const SavedRecord& heads : saved(model, "HEAD")) {
+        if (heads.values[2] < BOTTOM) continue;
+        const double now = heads.values[2], floating = (SATURATED - 1) * (now - BOTTOM) / 2;
+        strain += (stress(now) - stress(before)) / (stress(before) - floating);
+        before = now;
+      }
+      EXPECT_NEAR(compaction(model), GRAINS * INDEX * strain, 1e-5);
     }
 }
 
