@@ -222,6 +222,7 @@ void start_stream_gage(const GRIDDATA& grid, Gage& gage, int number) {
     return warn_of_silence(gage, number, " NOT LOCATED ON ACTIVE STREAM REACH");
   gage.place = sfr->segment(gage.segment).first_reach + gage.reach - 1;
   const Cell cell = grid.cell_at(sfr->reach(gage.place).cell);
+  text_output(gage.file(), "GAGE " + std::to_string(number));
   put_line(gage.file(), " \"GAGE No.", integer(number, 3),
            ":  K,I,J Coord. = ", integer(cell.layer, 3), ",", integer(cell.row, 3), ",",
            integer(cell.column, 3), ";  STREAM SEGMENT = ", integer(gage.segment, 3),
@@ -240,6 +241,7 @@ void start_lake_gage(const GRIDDATA& grid, Gage& gage, int number) {
   if (!grid.active(LAK)) return warn_of_silence(gage, number, " SPECIFIED, YET LAKES NOT ACTIVE");
   const LAKDATA& lak = current<LAKDATA>();
   if (gage.lake > lak.NLAKES) return warn_of_silence(gage, number, " NOT LOCATED ON ACTIVE LAKE");
+  text_output(gage.file(), "GAGE " + std::to_string(number));
   put_line(gage.file(), " \"GAGE No.", integer(number, 3), ":  Lake No. = ", integer(gage.lake, 3),
            " \"");
   if (gage.OUTTYPE < stage_and_volume || gage.OUTTYPE > full_lake_gage) return;

@@ -78,6 +78,7 @@ void begin_file(const UZFDATA& uzf, const UzfGage& gage, int number) {
   const std::string heading = gage.option == gage_model
                                   ? "UNSATURATED MASS BALANCE COMPONENTS FOR ENTIRE MODEL "
                                   : heading_of_column(uzf, gage, number);
+  text_output(gage.unit, "A GAGE OF UZF");
   put_line(gage.unit, " \"", heading, "\"");
   put_line(gage.unit, " \"", titles[gage.option - 1], "\"");
   if (gage.option != gage_volumes) put_line(gage.unit);

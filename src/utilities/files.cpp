@@ -266,7 +266,9 @@ void close_file(int unit) {
 
 void rewind_file(int unit) { text_input(unit).go_to({}); }
 
-File& text_input(int unit) { return door(unit, FileForm::text, false); }
+File& text_input(int unit, std::string_view purpose) {
+  return door(unit, FileForm::text, false, purpose);
+}
 File& text_output(int unit, std::string_view purpose) {
   return door(unit, FileForm::text, true, purpose);
 }

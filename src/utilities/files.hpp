@@ -111,7 +111,7 @@ void rewind_file(int unit);
 
 // The doors to an open file. Each stops the run when the unit has no file, or one of another form.
 // What it is needed for makes the message clear: whoever will write hours later looks in early.
-File& text_input(int unit);
+File& text_input(int unit, std::string_view purpose = {});
 File& text_output(int unit, std::string_view purpose = {});
 File& binary_input(int unit);
 File& binary_output(int unit, std::string_view purpose = {});

@@ -13,7 +13,7 @@ class FreeList {
  public:
   /// The title names the values in messages about bad input.
   explicit FreeList(int unit, std::string_view title = {})
-      : file_(&text_input(unit)), unit_(unit), title_(title) {}
+      : file_(&text_input(unit, title)), unit_(unit), title_(title) {}
   /// A list that must stand on this line alone.
   explicit FreeList(const InputLine& line, std::string_view title = {});
 
