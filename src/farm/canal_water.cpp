@@ -140,7 +140,10 @@ double CanalWater::offer(int farm, double wanted) {
   const double needed = needed_for(*gate, gate->lost), there = most - needed + gate->taken;
   note_decision(*gate, wanted, most, needed);
   if (canal.is_tried) return 0;
-  if (there > 0 || wanted <= 0 || !canal.has_rights) return std::max(there, 0.0);
+  if (wanted <= 0 || !canal.has_rights) return std::max(there, 0.0);
+  // For a drop that rounding leaves, others upstream would have to do without all of theirs.
+  constexpr double DROP = 1E-6;
+  if (there > 0) return there > DROP * wanted ? there : 0;
   // Perhaps the bed takes less than feared. A pass with all that the river has shows it, if nobody
   // else takes any.
   if (most > needed_for(*gate, zor_.water(farm).canal_loss.hoped())) {
