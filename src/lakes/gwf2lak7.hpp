@@ -38,13 +38,13 @@ struct LakeProgress {
   int next_held = 1;       ///< and how many it will be the next time that it swings
 };
 
-/// A column above the deepest part of a lake, which ground water may keep wet when the lake has
-/// left it.
-struct Shelf {
-  int cell;  ///< number of the aquifer's cell beneath
-  Basin::Column column;
-  bool is_spring = false;  ///< ground water stands over the bed
-  int turns = 0;           ///< how often that has changed in this time step
+/// The ground beneath a shelf. The lower the lake, the lower the head, until it leaves the shelf.
+struct ShelfGround {
+  int cell;  ///< number of the aquifer's cell
+  Shelf shelf;
+  // From the last iteration: how far the head stood above the bed, the mean stage that it was
+  // solved with, and how it answers that stage.
+  double height = 0, mean_stage = std::numeric_limits<double>::quiet_NaN(), response = 1;
 };
 
 struct Lake {
@@ -57,7 +57,7 @@ struct Lake {
 
   Basin basin;             ///< empty when no cell belongs to the lake
   std::vector<int> faces;  ///< their places in LAKDATA::faces
-  std::vector<Shelf> shelves;
+  std::vector<ShelfGround> shelves;
   std::vector<int> LKINSEG, LKOUTSEG;  ///< stream segments that end in the lake, and that it feeds
 
   double LKSTGOLD = 0, LKSTGNEW = 0;  ///< stage at the start of the time step, and now

@@ -27,8 +27,9 @@ namespace {
 constexpr const char* LAKE_SEEPAGE = "   LAKE  SEEPAGE";
 
 /// Finds the last stages of the time step, and what passes through the lakes but for the ground.
-void close_stages(LAKDATA& lak, const LakeSurroundings& surroundings) {
+void close_stages(const GRIDDATA& grid, LAKDATA& lak, const LakeSurroundings& surroundings) {
   gather_inflows(lak);
+  find_edges(grid, lak);
   for (Lake& lake : lak.lakes) {
     if (lake.basin.empty()) continue;
     const LakeState state =
@@ -143,7 +144,7 @@ void GWF2LAK7BUDG(int KSTEP, int KPERIOD, const SoilColumns& soil, int GRIDNUM) 
   report.begin_list(int(lak.faces.size()), {"IFACE           "});
   if (!lak.faces.empty()) {
     const LakeSurroundings surroundings(lak, soil);
-    close_stages(lak, surroundings);
+    close_stages(grid, lak, surroundings);
     book_seepage(grid, lak, surroundings, KSTEP, KPERIOD, report);
     report.save_array();
     close_volumes(lak);

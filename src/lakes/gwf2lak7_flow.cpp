@@ -21,16 +21,10 @@ void GWF2LAK7AD(int KPERIOD, int KSTEP, int GRIDNUM) {
     lake.LKSTGOLD = lake.LKSTGNEW;
     lake.LKVOLSTEP = lake.basin.volume(lake.LKSTGOLD);
     lake.progress = {};
-    for (Shelf& shelf : lake.shelves) shelf.turns = 0;
   }
 }
 
 namespace {
-
-/// The solvers have let the stages follow the heads.
-double followed_stage(const LAKDATA& lak, const GRIDDATA& grid, int lake) {
-  return lak.lake(lake).LKSTGNEW + grid.LAKES[std::size_t(lake - 1)].risen / lak.step.THETA;
-}
 
 double stream_inflow(const Lake& lake, const SFRDATA& sfr) {
   double sum = 0;
@@ -69,6 +63,18 @@ void follow_swings(LakeProgress& progress, double change, double closure) {
   if (progress.held == 0) return;
   --progress.held;
   progress.state.rise = 0;
+}
+
+constexpr int QUICK_ITERATIONS = 5;  ///< in which lakes move as if their shelves stayed wet
+
+/// As the lake falls, its shelves dry and evaporate less: so it falls less far.
+void let_shelves_dry(const LakeBalance& balance, LakeState& state) {
+  const double bottom = balance.basin->bottom();
+  const double depth = balance.weighted(state.stage) - balance.weighted(bottom);
+  if (state.rise <= 0 || depth <= 0 || balance.evaporation <= balance.precipitation) return;
+  const double drying = balance.wet_area(state.stage) - balance.wet_area(bottom);
+  state.rise =
+      1 / (1 / state.rise + (balance.evaporation - balance.precipitation) * drying / depth);
 }
 
 /// Adds a lake's seepage to the cells' equations. What depends on head and stage goes to the
@@ -123,16 +129,18 @@ void GWF2LAK7FORM(int KITERNO, const SoilColumns& soil, int GRIDNUM) {
   if (lak.faces.empty()) return;
   const LakeSurroundings surroundings(lak, soil);
   gather_inflows(lak);
+  find_edges(grid, lak);
   for (int n = 1; n <= lak.NLAKES; ++n) {
     Lake& lake = lak.lake(n);
     if (lake.basin.empty()) continue;
-    find_springs(grid, lake);
     const LakeBalance balance = surroundings.balance(lake);
     LakeProgress& progress = lake.progress;
     progress.last_stage = lake.LKSTGNEW;
     progress.followed = followed_stage(lak, grid, n);
     progress.state = find_stage(balance, progress.followed, double(lak.SSCNCR), lak.NSSITR);
     lake.LKSTGNEW = progress.state.stage;
+
+    if (KITERNO > QUICK_ITERATIONS) let_shelves_dry(balance, progress.state);
     follow_swings(progress, lake.LKSTGNEW - progress.last_stage, double(lak.SSCNCR));
     add_seepage(grid, lak, surroundings, n);
     if (lake.LKOUTSEG.empty()) continue;
@@ -147,6 +155,7 @@ void GWF2LAK7FORM(int KITERNO, const SoilColumns& soil, int GRIDNUM) {
 Imbalance GWF2LAK7IMBALANCE(const SoilColumns& soil, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   LAKDATA& lak = select<LAKDATA>(GRIDNUM);
+  find_edges(grid, lak);
   const LakeSurroundings surroundings(lak, soil);
   Imbalance largest;
   for (int n = 1; n <= lak.NLAKES && !lak.faces.empty(); ++n) {

@@ -156,12 +156,12 @@ class TableTop {
   float highest_ = std::numeric_limits<float>::lowest(), thickness_ = 0;
 };
 
-std::vector<Shelf> find_shelves(const GRIDDATA& grid, const LAKDATA& lak, const Lake& lake) {
-  std::vector<Shelf> shelves;
+std::vector<ShelfGround> find_shelves(const GRIDDATA& grid, const LAKDATA& lak, const Lake& lake) {
+  std::vector<ShelfGround> shelves;
   for (const int place : lake.faces) {
     const LakeFace& face = lak.faces[std::size_t(place)];
     if (face.type == lake_above && !face.fills_column && face.bottom > lake.basin.bottom())
-      shelves.push_back({face.cell, {face.bottom, area_of(grid, face)}});
+      shelves.push_back({face.cell, {{face.bottom, area_of(grid, face)}, 0}});
   }
   return shelves;
 }

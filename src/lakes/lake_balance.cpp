@@ -86,9 +86,9 @@ class Search {
     if (newton > low_.stage && newton < high_.stage) return newton;
     if (low_.gain.rate <= 0) return low_.stage;  // the bottom has not been tried
     if (low_.gain.area < high_.gain.area) {
-      // Where the lake reaches a shelf, its surface widens at once.
-      const double shelf = lake_.stage_at(lake_.basin->terrace(lake_.weighted(high_.stage)));
-      for (const double beside : {shelf + resolution_, shelf - resolution_})
+      // Where water of the lake or of the ground reaches a shelf, the surface widens at once.
+      const double edge = lake_.edge_below(high_.stage);
+      for (const double beside : {edge + resolution_, edge - resolution_})
         if (beside > low_.stage && beside < high_.stage) return beside;
     }
     return 0.5 * (low_.stage + high_.stage);
@@ -110,6 +110,22 @@ class Search {
 };
 
 }  // namespace
+
+double LakeBalance::wet_area(double stage) const {
+  const double mean = weighted(stage);
+  double sum = basin->area(mean);
+  for (const Shelf& shelf : shelves)
+    sum += shelf.edge <= mean && mean < shelf.column.bed ? shelf.column.area : 0;
+  return sum;
+}
+
+double LakeBalance::edge_below(double stage) const {
+  const double mean = weighted(stage);
+  double highest = basin->terrace(mean);
+  for (const Shelf& shelf : shelves)
+    if (shelf.edge <= mean) highest = std::max(highest, shelf.edge);
+  return stage_at(highest);
+}
 
 double seepage(const LakeBalance& lake, double stage, double seepage_share) {
   double sum = 0;

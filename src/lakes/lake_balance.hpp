@@ -30,6 +30,13 @@ struct StageFlow {
   double flow = 0, slope = 0;
 };
 
+/// A column above the deepest part of a lake, which ground water may keep wet when the lake has
+/// left it.
+struct Shelf {
+  Basin::Column column;
+  double edge;  ///< the mean stage from which on it is wet
+};
+
 /// Rates, whatever is not said to be something else.
 struct LakeBalance {
   const Basin* basin = nullptr;
@@ -43,16 +50,12 @@ struct LakeBalance {
   double withdrawal = 0;
   std::function<StageFlow(double stage)> outflow;  ///< into streams; none if empty
   std::vector<SeepingFace> faces;
-  /// Columns that ground water keeps wet above the stage, too, for rain and evaporation.
-  std::vector<Basin::Column> springs;
+  std::vector<Shelf> shelves;
 
   /// The area under rain and evaporation.
-  double wet_area(double stage) const {
-    const double mean = weighted(stage);
-    double sum = basin->area(mean);
-    for (const Basin::Column& column : springs) sum += column.bed > mean ? column.area : 0;
-    return sum;
-  }
+  double wet_area(double stage) const;
+  /// The highest stage at which this area grows, of those not above a stage.
+  double edge_below(double stage) const;
 
   /// The mean over the time step of the old stage and a new one, and the way back.
   double weighted(double stage) const { return THETA * stage + (1 - THETA) * old_stage; }

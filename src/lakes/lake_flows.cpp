@@ -17,17 +17,43 @@ void gather_inflows(LAKDATA& lak) {
   }
 }
 
-void find_springs(const GRIDDATA& grid, Lake& lake) {
-  for (Shelf& shelf : lake.shelves) {
-    const bool has_water = grid.IBOUND.data()[shelf.cell - 1] != 0;
-    const double height = grid.HNEW.data()[shelf.cell - 1] - shelf.column.bed;
-    const bool is_spring = has_water && height >= 0;
-    // Evaporation may lower the very head that lets it act. A shelf that comes and goes needs a
-    // clearer sign each time.
-    const double sign = shelf.turns == 0 ? 0 : std::ldexp(1E-5, 2 * shelf.turns);
-    if (is_spring == shelf.is_spring || (has_water && std::fabs(height) < sign)) continue;
-    shelf.is_spring = is_spring;
-    ++shelf.turns;
+double followed_stage(const LAKDATA& lak, const GRIDDATA& grid, int lake) {
+  return lak.lake(lake).LKSTGNEW + grid.LAKES[std::size_t(lake - 1)].risen / lak.step.THETA;
+}
+
+namespace {
+
+/// Evaporation may lower the very head that lets it act. So the balance must know at which stage
+/// the head would just reach the bed.
+double edge_of(ShelfGround& ground, double height, double mean_stage) {
+  constexpr double SMALLEST_MOVE = 1E-7, WEAKEST = 0.01, STRONGEST = 1;
+  const double moved = mean_stage - ground.mean_stage;
+  const double response = (height - ground.height) / moved;
+  if (std::fabs(moved) > SMALLEST_MOVE && response > 0)
+    ground.response = std::clamp(response, WEAKEST, STRONGEST);
+  ground.height = height;
+  ground.mean_stage = mean_stage;
+  return mean_stage - height / ground.response;
+}
+
+}  // namespace
+
+void find_edges(const GRIDDATA& grid, LAKDATA& lak) {
+  constexpr double EVER = -std::numeric_limits<double>::infinity(), NEVER = -EVER;
+  for (int n = 1; n <= lak.NLAKES; ++n) {
+    Lake& lake = lak.lake(n);
+    const double mean_stage =
+        lak.step.THETA * followed_stage(lak, grid, n) + (1 - lak.step.THETA) * lake.LKSTGOLD;
+    for (ShelfGround& ground : lake.shelves) {
+      const double height = grid.HNEW.data()[ground.cell - 1] - ground.shelf.column.bed;
+      double& edge = ground.shelf.edge;
+      if (grid.IBOUND.data()[ground.cell - 1] == 0)
+        edge = NEVER;
+      else if (lake.EVAP > lake.PRECIP)
+        edge = edge_of(ground, height, mean_stage);
+      else
+        edge = height >= 0 ? EVER : NEVER;
+    }
   }
 }
 
@@ -151,8 +177,7 @@ LakeBalance LakeSurroundings::balance(const Lake& lake) const {
       balance.specified_outflow += std::max(sfr_->segment(segment).LKOUTSPEC, 0.0);
     balance.outflow = [this, &lake](double stage) { return outflow(lake, stage); };
   }
-  for (const Shelf& shelf : lake.shelves)
-    if (shelf.is_spring) balance.springs.push_back(shelf.column);
+  for (const ShelfGround& ground : lake.shelves) balance.shelves.push_back(ground.shelf);
   balance.faces.reserve(lake.faces.size());
   for (const int place : lake.faces) {
     const LakeFace& face = lak_.faces[std::size_t(place)];

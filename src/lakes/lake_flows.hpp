@@ -10,8 +10,10 @@
 
 /// Takes up what reaches the lakes from streams and land.
 void gather_inflows(LAKDATA& lak);
-/// Finds the shelves that ground water stands over.
-void find_springs(const GRIDDATA& grid, Lake& lake);
+/// The stage to which the solvers have taken a lake with the heads.
+double followed_stage(const LAKDATA& lak, const GRIDDATA& grid, int lake);
+/// Finds at which stages ground water keeps the lakes' shelves wet.
+void find_edges(const GRIDDATA& grid, LAKDATA& lak);
 
 /// Seepage through a face with the lake's present stage.
 struct FaceFlow {

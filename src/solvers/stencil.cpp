@@ -173,6 +173,11 @@ void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
 /// Joins the cells around lakes to them. One without another neighbour has an equation after all.
 void join_lakes(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual,
                 std::vector<int>& isolated) {
+  const auto place_of = [&](int number) {
+    const auto [layer, row, column] = grid.cell_at(number);
+    return a.order.place(column - 1, row - 1, layer - 1);
+  };
+  bool has_joined_isolated = false;
   a.lakes.resize(grid.LAKES.size());
   for (std::size_t l = 0; l < a.lakes.size(); ++l) {
     const LakeInGround& lake = grid.LAKES[l];
@@ -183,8 +188,7 @@ void join_lakes(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual,
       const auto [number, conductance, stage] = lake.cells[i];
       Stencil::Lake::Cell& cell = joined.cells[i];
       if (cell.number != number) {  // mostly they are those of the last iteration
-        const auto [layer, row, column] = grid.cell_at(number);
-        cell.place = a.order.place(column - 1, row - 1, layer - 1);
+        cell.place = place_of(number);
         cell.number = number;
       }
       cell.conductance = conductance;
@@ -193,12 +197,15 @@ void join_lakes(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual,
         const double own = grid.CELLDIAG.data()[number - 1];
         a.diagonal[cell.place] = -own;
         residual[cell.place] = own * head - grid.CELLRHS.data()[number - 1];
-        isolated.erase(std::find(isolated.begin(), isolated.end(), number));
+        has_joined_isolated = true;
       }
       a.diagonal[cell.place] += conductance;
       residual[cell.place] += conductance * (stage - head);
     }
   }
+  if (!has_joined_isolated) return;
+  const auto is_joined = [&](int number) { return a.diagonal[place_of(number)] != 0.0; };
+  isolated.erase(std::remove_if(isolated.begin(), isolated.end(), is_joined), isolated.end());
 }
 
 }  // namespace

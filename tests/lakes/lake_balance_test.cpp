@@ -40,7 +40,7 @@ TEST(LakeBalance, HoldsAtTheStageFoundFromAnywhere) {
   spring.inflow = 0;
   spring.precipitation = 0.03;
   spring.faces = {{10, 0, 0}};
-  spring.springs = {{2, 300}, {5, 600}};
+  spring.shelves = {{{2, 300}, -1}, {{5, 600}, 0}};
   LakeBalance spilling = steady;  // 30 = 10 (stage - 6)^2
   spilling.outflow = [](double stage) -> StageFlow {
     const double depth = std::max(stage - 6, 0.0);
@@ -51,6 +51,8 @@ TEST(LakeBalance, HoldsAtTheStageFoundFromAnywhere) {
   filling.per_time = 1 / 20.0;
   LakeBalance edge = steady;  // it can wet 300 of the 400 below 5
   edge.evaporation = 0.1;
+  LakeBalance wet_shelf = edge;  // ground water reaches the higher one with a stage of 1
+  wet_shelf.shelves = {{{5, 600}, 1}};
   const struct {
     const char* name;
     const LakeBalance& lake;
@@ -59,7 +61,8 @@ TEST(LakeBalance, HoldsAtTheStageFoundFromAnywhere) {
                {"spring", spring, 3, 1000},
                {"spilling", spilling, 6 + std::sqrt(3), 1000},
                {"filling", filling, 3.5, 400},
-               {"edge", edge, 2, 300}};
+               {"edge", edge, 2, 300},
+               {"wet shelf", wet_shelf, 1, 300}};
   for (const auto& c : CASES)
     for (const double guess : {-5.0, 2.0, 3.7, 500.0}) {
       const LakeState state = solve(c.lake, guess);

@@ -177,6 +177,34 @@ TEST(LakesInAnAquifer, HoldTheirIslands) {
   }
 }
 
+// More evaporates than rains, so the lake has left its shelf at 10, which ground water keeps partly
+// wet: with the head just at the shelf, 10 x (12 - 10) come from the left and leave through the
+// bank of the deep part, with a conductance of 10 / (1 / 10 + 1 / 2). Nothing changes in later
+// steps.
+TEST(LakesInAnAquifer, LeaveAShelfThatGroundWaterKeepsWet) {
+  ModelGrid grid = row_of_lakes("");
+  grid.columns = 3;
+  grid.ibound = {"CONSTANT 0", "INTERNAL 1 (FREE) 0\n-1 1 0"};
+  grid.heads = "CONSTANT 12";
+  grid.periods = {"1 1 1 SS", "3000 3 1 TR"};
+  Model model(grid);
+  model.package("LPF",
+                "50 -888 0\n2*0\n2*0\n2*1\n2*0\n2*0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1E-4\n"
+                "CONSTANT 1\nCONSTANT 1\nCONSTANT 1E-4\n");
+  model.package("PCG", "100 30 1\n1e-8 1e-6 1 0 0 0 1\n");
+  model.package("LAK",
+                "1 50\n0.7 100 1E-8\n12 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n0 1 1\n"
+                "INTERNAL 1 (FREE) 0\n0 0 1\nCONSTANT 0.1\nINTERNAL 1 (FREE) 0\n0 0.1 0\n0\n"
+                "1E-3 2.4E-3 0 0\n-1 -1 0\n");
+  model.run_well();
+  for (const SavedRecord& layer : model.saved_heads())
+    if (layer.layer == 2)
+      EXPECT_THAT(layer.values,
+                  testing::ElementsAre(12, testing::DoubleNear(10, 1e-3),
+                                       testing::DoubleNear(10 - 20 / (10 / 0.6), 1e-3)))
+          << "period " << layer.period << ", step " << layer.step;
+}
+
 // Recharge that only a steady lake takes up has nowhere to go.
 TEST(LakesInAnAquifer, AreNoWayOutThemselves) {
   ModelGrid grid = row_of_lakes("6*1");
