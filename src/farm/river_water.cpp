@@ -70,6 +70,7 @@ double RiverWater::most_for(int river, int canal) const {
 }
 
 void RiverWater::divert(int river, int canal, double water) {
+  if (water <= 0) return;
   has_right_[std::size_t(canal)] = is_tapped_[std::size_t(river)] = true;
   for (std::size_t n = 0; river != 0 && water > 0 && n < flows_.below.size(); ++n) {
     double& left = flows_.left[std::size_t(river)];
