@@ -178,10 +178,7 @@ void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
       open.push_back(&well);
       capacities.push_back(well.QMAX);
     }
-    constexpr double NOTHING = 1E-10;
-    const double needed = zor.farm_waters[f].supply.pumping;
-    const std::vector<double> rates =
-        share_pumping(capacities, std::fabs(needed) < NOTHING ? 0 : needed);
+    const std::vector<double> rates = share_pumping(capacities, zor.farm_waters[f].supply.pumping);
     for (std::size_t i = 0; i < open.size(); ++i) {
       FarmWell& well = *open[i];
       well.rate = rates[i];

@@ -56,6 +56,7 @@ Supply supply_farm(const ZORDATA& zor, int f, const Request& request, double can
     supply.routed = taken - supply.to_canal;
   }
   supply.pumping = missing - taken - supply.to_wells;
+  if (std::fabs(supply.pumping) < NOTHING) supply.pumping = 0;
   return supply;
 }
 
