@@ -1,6 +1,7 @@
 #include "farm/acreage.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "farm/cells.hpp"
@@ -9,6 +10,9 @@
 #include "utilities/listing.hpp"
 
 namespace {
+
+constexpr std::array<double Sources::*, 3> SOURCES = {&Sources::wells, &Sources::canal,
+                                                      &Sources::not_routed};
 
 /// Distances between the middles of cells.
 class Distances {
@@ -81,6 +85,39 @@ CanalPlace nearest_canal(const GRIDDATA& grid, const SFRDATA* sfr, const Farm& f
   return nearest;
 }
 
+/// Fields that gain alike from their water get the same part of it. Else their order and the last
+/// digits would tell which of them bear crops.
+void share_among_equals(std::vector<FarmField>& fields) {
+  constexpr double ALIKE = 1E-4;  // of the largest gain
+  struct Valued {
+    double gain;  // from a unit of water
+    FarmField* field;
+  };
+  std::vector<Valued> valued;
+  for (FarmField& field : fields)
+    if (field.need > 0)
+      valued.push_back(
+          {std::max({field.gain.wells, field.gain.canal, field.gain.not_routed}) / field.need,
+           &field});
+  std::stable_sort(valued.begin(), valued.end(),
+                   [](const Valued& a, const Valued& b) { return a.gain > b.gain; });
+  for (auto first = valued.begin(); first != valued.end();) {
+    const double least = first->gain - ALIKE * std::fabs(valued.front().gain);
+    const auto last = std::find_if(first, valued.end(),
+                                   [least](const Valued& next) { return next.gain < least; });
+    double need = 0;
+    Sources water;
+    for (auto next = first; next != last; ++next) {
+      const FarmField& field = *next->field;
+      need += field.need * field.area;
+      for (double Sources::*const of : SOURCES) water.*of += field.need * (field.irrigated.*of);
+    }
+    for (; first != last; ++first)
+      for (double Sources::*const of : SOURCES)
+        first->field->irrigated.*of = first->field->area * (water.*of) / need;
+  }
+}
+
 }  // namespace
 
 std::vector<FarmField> list_fields(const GRIDDATA& grid, const SFRDATA* sfr, const MNWDATA* mnw,
@@ -93,7 +130,7 @@ std::vector<FarmField> list_fields(const GRIDDATA& grid, const SFRDATA* sfr, con
   for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
     const FarmCell& cell = zor.cells[std::size_t(i - 1)];
     const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
-    if (cell.crop < 1 || water.cropped <= 0) continue;
+    if (cell.crop < 1) continue;
     const Crop& crop = zor.crop(cell.crop);
     const double gross =
         (crop.yield_by_use * cell.use / cell.area + crop.yield_without_use) * crop.price;
@@ -107,8 +144,8 @@ std::vector<FarmField> list_fields(const GRIDDATA& grid, const SFRDATA* sfr, con
                                prices.canal_by_distance * canal.distance;
     FarmField field;
     field.cell = i;
-    field.area = cell.area * water.cropped;
-    field.need = water.delivered / field.area;
+    field.area = cell.area;
+    field.need = water.first_request / field.area;
     field.gain = {gross - well_price * field.need, gross - canal_price * field.need,
                   gross - prices.not_routed * field.need};
     fields.push_back(field);
@@ -127,7 +164,7 @@ Sources find_best_acreage(std::vector<FarmField>& fields, const Sources& most,
   LinearProgram program;
   program.gains.resize(3 * fields.size());
   int source = 0;
-  for (double Sources::*const of : {&Sources::wells, &Sources::canal, &Sources::not_routed}) {
+  for (double Sources::*const of : SOURCES) {
     LinearConstraint water{most.*of, {}};
     for (int i = 0; i < count; ++i) {
       const FarmField& field = fields[std::size_t(i)];
@@ -147,7 +184,7 @@ Sources find_best_acreage(std::vector<FarmField>& fields, const Sources& most,
 
   Sources used;
   source = 0;
-  for (double Sources::*const of : {&Sources::wells, &Sources::canal, &Sources::not_routed}) {
+  for (double Sources::*const of : SOURCES) {
     for (int i = 0; i < count; ++i) {
       FarmField& field = fields[std::size_t(i)];
       field.irrigated.*of = best.amounts[std::size_t(source * count + i)];
@@ -156,16 +193,19 @@ Sources find_best_acreage(std::vector<FarmField>& fields, const Sources& most,
     used.*of = std::clamp(used.*of, 0.0, most.*of);
     ++source;
   }
+  share_among_equals(fields);
   return used;
 }
 
-void keep_best_acreage(const std::vector<FarmField>& fields, ZORDATA& zor) {
+Request keep_best_acreage(const std::vector<FarmField>& fields, ZORDATA& zor) {
+  Request request;
   for (const FarmField& field : fields) {
     CellWater& water = zor.cell_waters[std::size_t(field.cell - 1)];
-    const double area = field.irrigated.sum();
+    const double need = water.delivered / field.area, area = field.irrigated.sum();
+    request.demand += need * area;
+    request.canal += need * field.irrigated.canal;
+    request.not_routed += need * field.irrigated.not_routed;
     water.keep(std::min(area / field.area, 1.0));
-    if (area > 0)
-      water.shares = {field.irrigated.wells / area, field.irrigated.canal / area,
-                      field.irrigated.not_routed / area};
   }
+  return request;
 }

@@ -180,16 +180,20 @@ void limit_roots(const GRIDDATA& grid, ZORDATA& zor) {
   }
 }
 
-void start_afresh(const GRIDDATA& grid, ZORDATA& zor) {
-  check_fallow_land(zor);
+void find_first_needs(const GRIDDATA& grid, ZORDATA& zor) {
+  if (zor.open.begins_anew()) check_fallow_land(zor);
+  if (!zor.settings.keeps_delivery() && !zor.settings.changes_land()) return;
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
+    water.first_request = 0;
+    if (cell.crop < 1) return;
     water.cropped = 1;
-    water.shares = {};
-    if (!zor.settings.keeps_delivery() || cell.crop < 1) return;
     water.cell = highest_cell(grid, cell.column, cell.row);
     const double head = head_of(grid.HPREV, water.cell);
-    const double need = crop_use(land_of(zor, cell, water, grid), head).irrigation.at(head);
-    water.kept_delivery = need == 0 ? 0 : need / efficiency_of(zor.farm(f), cell);
+    const double efficiency = efficiency_of(zor.farm(f), cell);
+    const Line need = crop_use(land_of(zor, cell, water, grid), head).irrigation;
+    if (zor.open.begins_anew())
+      water.kept_delivery = need.at(head) == 0 ? 0 : need.at(head) / efficiency;
+    water.first_request = request(zor.settings, water, efficiency, need, head).at(head);
   });
 }
 
@@ -198,6 +202,7 @@ void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
     water.cell = highest_cell(grid, cell.column, cell.row);
     water.need = water.delivered = 0;
+    water.cropped = 1;
     water.is_short = false;
     if (cell.crop == 0) return;
     const CellLand land = land_of(zor, cell, water, grid);

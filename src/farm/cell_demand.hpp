@@ -7,9 +7,9 @@
 
 /// Finds the depths at which roots lack air or wilt, which follow what crops drink.
 void limit_roots(const GRIDDATA& grid, ZORDATA& zor);
-/// Starts again with all land in use, and with the deliveries that the step's first heads call for.
-void start_afresh(const GRIDDATA& grid, ZORDATA& zor);
-/// Finds what every cell needs and asks for.
+/// Finds what every cell asks for at the heads that the time step begins with.
+void find_first_needs(const GRIDDATA& grid, ZORDATA& zor);
+/// Finds what every cell needs and asks for, with all land in use.
 void find_needs(const GRIDDATA& grid, ZORDATA& zor);
 /// What percolates feeds the aquifer, or the soil above it; the roots and the sun take from the
 /// aquifer. `uzf` is null where the soil gets nothing.

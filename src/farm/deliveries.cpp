@@ -6,7 +6,7 @@ namespace {
 
 /// What a farm still asks for when the deliveries of the lower ranks are used up.
 double unmet_demand(const ZORDATA& zor, int farm, std::size_t rank) {
-  double unmet = request_of(zor, zor.farm(farm)).not_routed;
+  double unmet = demand_of(zor, zor.farm(farm));
   for (std::size_t r = 0; r < rank; ++r) unmet -= zor.water(farm).deliveries[r].rate;
   return std::max(unmet, 0.0);
 }
@@ -18,22 +18,20 @@ double capacity_left(const FarmWater& well_field, std::size_t rank) {
   return std::max(left, 0.0);
 }
 
+/// What a farm took of this delivery in the iteration before.
+double taken_before(const FarmWater& customer, std::size_t rank) {
+  double taken = customer.supply.non_routed;
+  for (std::size_t r = 0; r < rank; ++r) taken -= customer.deliveries[r].rate;
+  return std::max(taken, 0.0);
+}
+
 }  // namespace
 
-Request request_of(const ZORDATA& zor, const Farm& farm) {
-  Sources shared;
-  Request request;
-  for (int i = farm.first_cell; i <= farm.last_cell; ++i) {
-    const CellWater& water = zor.cell_waters[std::size_t(i - 1)];
-    request.demand += water.delivered;
-    shared.canal += water.delivered * water.shares.canal;
-    shared.not_routed += water.delivered * water.shares.not_routed;
-    shared.wells += water.delivered * water.shares.wells;
-  }
-  const bool is_chosen = shared.sum() > 0;
-  request.canal = is_chosen ? shared.canal : request.demand;
-  request.not_routed = is_chosen ? shared.not_routed : request.demand;
-  return request;
+double demand_of(const ZORDATA& zor, const Farm& farm) {
+  double demand = 0;
+  for (int i = farm.first_cell; i <= farm.last_cell; ++i)
+    demand += zor.cell_waters[std::size_t(i - 1)].delivered;
+  return demand;
 }
 
 void take_deliveries(const std::vector<Delivery>& deliveries, double demand, Supply& supply) {
@@ -73,9 +71,15 @@ void share_well_fields(ZORDATA& zor) {
     }
     if (well_field == 0) continue;
     const double delivered = std::min(demand, capacity_left(zor.water(well_field), rank));
-    zor.water(well_field).deliveries[rank] = {-delivered, 0};
-    for (const Customer& customer : customers)
-      zor.water(customer.farm).deliveries[rank] = {
-          demand > 0 ? delivered * customer.unmet / demand : 0, 0};
+    // Who gives up land takes less than that.
+    const bool takes_all = !zor.settings.changes_land() || zor.open.lacks_well_fields();
+    double taken = 0;
+    for (const Customer& customer : customers) {
+      FarmWater& water = zor.water(customer.farm);
+      const double offered = demand > 0 ? delivered * customer.unmet / demand : 0;
+      taken += takes_all ? offered : std::min(offered, taken_before(water, rank));
+      water.deliveries[rank] = {offered, 0};
+    }
+    zor.water(well_field).deliveries[rank] = {-taken, 0};
   }
 }

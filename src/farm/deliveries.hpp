@@ -3,14 +3,14 @@
 
 #include "farm/zordata.hpp"
 
-/// What a farm may take from each source, and needs in all.
+/// What a farm needs in all, and may take from these sources.
 struct Request {
   double demand = 0;
-  double canal = 0, not_routed = 0;
+  double canal = demand, not_routed = demand;
 };
 
-/// Land of the best acreage asks each source for its share; other land takes what it can get.
-Request request_of(const ZORDATA& zor, const Farm& farm);
+/// What the farm's land asks for, from any source.
+double demand_of(const ZORDATA& zor, const Farm& farm);
 
 /// Takes the deliveries in the order of their ranks, as much as is needed for this demand, and
 /// those whole that must be: what is too much goes to the canal or into the wells.

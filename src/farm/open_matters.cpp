@@ -11,7 +11,6 @@ void OpenMatters::begin_anew(NewStart reason) {
 void OpenMatters::begin_call(int ITERNUM, const FarmSettings& settings) {
   ++IZORCONV;
   iteration_ = ITERNUM;
-  gives_up_land_ = settings.IWELLFLD && settings.changes_land();
   lacks_well_fields_ = settings.IWELLFLD && ITERNUM <= (settings.changes_land() ? 2 : 1);
 }
 

@@ -8,7 +8,7 @@ struct FarmSettings;
 
 /// Why farms begin anew.
 enum class NewStart {
-  /// A period or a step brings other crops, weather or wells: all land bears its crops again.
+  /// A period or a step brings other crops, weather or wells.
   other_needs,
   /// The same, but the streams don't carry yet what the farms are to find: they run once before.
   other_streams
@@ -28,18 +28,14 @@ class OpenMatters {
 
   /// Whether only the streams run.
   bool is_for_streams() const { return IZORCONV <= 0; }
-  /// Whether all land bears its crops again.
-  bool restores_land() const { return IZORCONV == 1; }
+  /// Whether this is the first call of a time step, and the first one since farms began anew.
+  bool begins_step() const { return iteration_ == 1; }
+  bool begins_anew() const { return iteration_ == 1 && IZORCONV <= 1; }
   /// Whether wells have their capacities back: the heads of the last step told the ones they had.
   bool restores_wells() const { return IZORCONV == 1 || iteration_ == 1; }
   /// Whether wells of other farms give what was asked of them: nothing was before the first call.
   bool has_well_fields() const { return iteration_ > 1; }
-  /// Land is given up for the whole step: not before the wells of other farms deliver, and where
-  /// such wells stand, not before it is known what the others ask for then.
-  bool keeps_land_for_well_fields(bool supplies_others) const {
-    return gives_up_land_ && iteration_ <= (supplies_others ? 2 : 1);
-  }
-  /// Whether what well fields give may still change for that reason.
+  /// Whether that may still change: farms that give up land tell a call later what they take.
   bool lacks_well_fields() const { return lacks_well_fields_; }
 
   /// Set when a balance is taken at another head than the latest one.
@@ -54,5 +50,5 @@ class OpenMatters {
 
  private:
   int iteration_ = 0;
-  bool gives_up_land_ = false, lacks_well_fields_ = false;  // with well fields only
+  bool lacks_well_fields_ = false;
 };

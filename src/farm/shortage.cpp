@@ -8,7 +8,8 @@ void irrigate_with(double supply, ZORDATA& zor, const Farm& farm) {
   const View1<CellWater> waters = zor.waters_of(farm);
   const auto for_each_field = [&](auto act) {
     for (int i = farm.first_cell; i <= farm.last_cell; ++i)
-      if (cells(i).crop > 0 && waters(i).cropped > 0) act(cells(i).area, waters(i));
+      if (cells(i).crop > 0 && waters(i).cropped > 0)
+        act(cells(i).area * waters(i).cropped, waters(i));
   };
   double area = 0, missing = 0, spare = 0;
   for_each_field([&](double field, const CellWater&) { area += field; });

@@ -81,29 +81,31 @@ double canal_water(const FarmCall& call, int f, const Request& request, CanalWat
 
 // --- Measures against a shortage ---
 
-/// Whether the farm is so short that it gives up land. What may be left over when rights are
-/// settled is no reason.
-bool gives_up_land(const FarmSettings& settings, const Supply& supply, double capacity) {
-  if (settings.IDEFFL >= always_best_acreage) return true;
-  return settings.changes_land() &&
-         (!settings.has_rights() || supply.pumping - capacity > settings.PCLOSE);
+/// What the farm would get if the heads had stayed as they were when the step began. That decides
+/// about its land: the heads of the iterations would send it back and forth.
+Supply first_supply_of(const FarmCall& call, int f, double canal_water) {
+  double demand = 0;
+  for (const FarmField& field : call.zor.water(f).fields) demand += field.need * field.area;
+  return supply_farm(call.zor, f, {demand}, canal_water);
 }
 
-/// Spreads what there is, after giving up the crops that may lie fallow if the farm does that.
-/// Returns what the farm asks for now.
-Request share_shortage(const FarmCall& call, int f, const Supply& supply) {
+/// Whether the farm is so short that it gives up land. What may be left over when rights are
+/// settled is no reason.
+bool gives_up_land(const FarmSettings& settings, const Supply& first, double capacity) {
+  if (!settings.changes_land()) return false;
+  if (settings.IDEFFL >= always_best_acreage && first.demand > 0) return true;
+  return first.pumping - capacity > (settings.has_rights() ? settings.PCLOSE : NOTHING);
+}
+
+/// Gives up the crops that may lie fallow.
+Request leave_fallow(const FarmCall& call, int f, const Supply& first) {
   ZORDATA& zor = call.zor;
-  const Farm& farm = zor.farm(f);
-  const double available = supply.non_routed + supply.routed + zor.water(f).QMAXF;
-  const bool leaves_fallow = zor.settings.IDEFFL == fallow_some_crops &&
-                             gives_up_land(zor.settings, supply, zor.water(f).QMAXF);
-  if (leaves_fallow) leave_fallow(zor, farm);
-  const double demand = request_of(zor, farm).demand;
-  irrigate_with(available, zor, farm);
-  if (leaves_fallow)
-    list_correction(
-        zor, demand < available ? Correction::enough_after_fallow : Correction::short_after_fallow);
-  return request_of(zor, farm);
+  leave_fallow(zor, zor.farm(f));
+  const double demand = demand_of(zor, zor.farm(f));
+  const double available = first.non_routed + first.routed + zor.water(f).QMAXF;
+  list_correction(
+      zor, demand < available ? Correction::enough_after_fallow : Correction::short_after_fallow);
+  return {demand};
 }
 
 /// Canal water that farms leave because it doesn't pay. Their canals ask for less.
@@ -143,31 +145,37 @@ class WaterPool {
 };
 
 /// Keeps the land that is worth its water.
-Request choose_acreage(const FarmCall& call, int f, const Supply& supply, WaterPool& pool) {
+Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPool& pool) {
   ZORDATA& zor = call.zor;
-  const auto at_least_0 = [](double water) { return water < NOTHING ? 0 : water; };
+  FarmWater& water = zor.water(f);
+  const auto at_least_0 = [](double available) { return available < NOTHING ? 0 : available; };
   // Other farms come first at the wells that supply them.
-  const double own_wells = zor.water(f).QMAXF + std::min(supply.non_routed, 0.0);
-  const Sources most{at_least_0(own_wells), at_least_0(supply.routed),
-                     at_least_0(supply.non_routed)};
-  std::vector<FarmField> fields =
-      list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
+  const double own_wells = water.QMAXF + std::min(first.non_routed, 0.0);
+  const Sources most{at_least_0(own_wells), at_least_0(first.routed), at_least_0(first.non_routed)};
   const std::string name = "FARM " + std::to_string(f) + " IN STRESS PERIOD " +
                            std::to_string(call.PERNUM) + ", TIME STEP " +
                            std::to_string(call.STEPNUM);
-  const Sources used = find_best_acreage(fields, most, name);
-  report_acreage(zor, {call.PERNUM, call.STEPNUM, f}, fields, most, used);
-  keep_best_acreage(fields, zor);
+  const Sources used = find_best_acreage(water.fields, most, name);
+  report_acreage(zor, {call.PERNUM, call.STEPNUM, f}, water.fields, most, used);
   if (zor.settings.keeps_pool()) pool.add(f, most, used);
   list_correction(
       zor, most.sum() - used.sum() > NOTHING ? Correction::more_than_pays : Correction::all_used);
-  return request_of(zor, zor.farm(f));
+  return keep_best_acreage(water.fields, zor);
 }
 
-bool needs_measures(const FarmSettings& settings, const Supply& supply, double capacity) {
-  if (settings.IDEFFL == buy_from_outside) return false;
-  const bool always = settings.IDEFFL >= always_best_acreage;
-  return supply.pumping - capacity > NOTHING || (always && supply.demand > 0);
+/// What the wells lack comes from the canal if that has more. Crops share what is still missing.
+Supply share_shortage(const FarmCall& call, int f, Request request, double canal_water) {
+  ZORDATA& zor = call.zor;
+  const double capacity = zor.water(f).QMAXF;
+  Supply supply = supply_farm(zor, f, request, canal_water);
+  if (zor.settings.IDEFFL == buy_from_outside || supply.pumping - capacity <= NOTHING)
+    return supply;
+  request.canal += supply.pumping - capacity;
+  supply = supply_farm(zor, f, request, canal_water);
+  if (supply.pumping - capacity <= NOTHING) return supply;
+  irrigate_with(supply.non_routed + supply.routed + capacity, zor, zor.farm(f));
+  request.demand = demand_of(zor, zor.farm(f));
+  return supply_farm(zor, f, request, canal_water);
 }
 
 void supply_farms(const FarmCall& call) {
@@ -179,24 +187,22 @@ void supply_farms(const FarmCall& call) {
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
     const Supply before = water.supply;
-    const Request request = request_of(zor, zor.farm(f));
+    Request request{demand_of(zor, zor.farm(f))};
     const double there = canals ? canal_water(call, f, request, *canals) : 0;
-    water.supply = supply_farm(zor, f, request, there);
+    const Supply full = water.supply = supply_farm(zor, f, request, there);
     water.last_efficiency = water.efficiency;
     water.efficiency = efficiency_now(zor, zor.farm(f));
-    list_supply(zor, f, water.supply);
-    const bool supplies_others = water.supply.non_routed < 0;
-    if (!zor.open.keeps_land_for_well_fields(supplies_others) &&
-        needs_measures(settings, water.supply, water.QMAXF)) {
-      const Supply full = water.supply;
+    list_supply(zor, f, full);
+    const Supply first = first_supply_of(call, f, there);
+    const bool less_land = gives_up_land(settings, first, water.QMAXF);
+    if (less_land)
+      request = settings.chooses_acreage() ? choose_acreage(call, f, first, pool)
+                                           : leave_fallow(call, f, first);
+    water.supply = share_shortage(call, f, request, there);
+    if (less_land || water.supply.demand < full.demand) {
       // Rights tell more in each iteration of what a farm can have.
-      if ((!water.first_supply || settings.has_rights()) &&
-          (!zor.open.lacks_well_fields() || settings.changes_land()))
+      if ((!water.first_supply || settings.has_rights()) && !zor.open.lacks_well_fields())
         water.first_supply = full;
-      const bool chooses = settings.chooses_acreage() && gives_up_land(settings, full, water.QMAXF);
-      const Request reduced =
-          chooses ? choose_acreage(call, f, full, pool) : share_shortage(call, f, full);
-      water.supply = supply_farm(zor, f, reduced, there);
       water.efficiency = efficiency_now(zor, zor.farm(f));
       list_supply(zor, f, water.supply);
       if (settings.has_rights() && settings.changes_land()) list_change_of_rights(zor, f, before);
@@ -205,6 +211,16 @@ void supply_farms(const FarmCall& call) {
   }
   pool.close();
   if (canals) canals->open_canals(call.PERNUM, call.STEPNUM);
+}
+
+/// What farms know when a time step begins decides which land they water.
+void begin_step(const FarmCall& call) {
+  ZORDATA& zor = call.zor;
+  find_first_needs(call.grid, zor);
+  if (!zor.settings.changes_land()) return;
+  for (int f = 1; f <= zor.settings.NFARM; ++f)
+    zor.water(f).fields =
+        list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
 }
 
 }  // namespace
@@ -224,13 +240,13 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
   if (ITERNUM == 1) forget_streams(zor);
   list_line(" TIMESTEP FLAG ... =", integer(zor.open.IZORCONV, 12), integer(PERNUM, 12),
             integer(STEPNUM, 12), integer(ITERNUM, 12));
+  limit_wells(grid, call.mnw, zor);
+  if (zor.open.begins_step()) begin_step(call);
   if (zor.open.is_for_streams()) {
     if (call.has_canals() && zor.settings.has_rights()) close_canals(*call.sfr, zor);
     if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
     return;
   }
-  if (zor.open.restores_land()) start_afresh(grid, zor);
-  limit_wells(grid, call.mnw, zor);
   find_needs(grid, zor);
   close_idle_wells(grid, call.mnw, zor);
   if (zor.settings.IWELLFLD && zor.open.has_well_fields()) share_well_fields(zor);

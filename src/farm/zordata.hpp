@@ -230,7 +230,7 @@ struct Sources {
 struct CellWater {
   RootLimits limits;
   double cropped = 1;  ///< part of the land that still bears its crop: less when water is short
-  Sources shares;      ///< of its water, once the best acreage told; 0 before
+  double first_request = 0;  ///< for all its land, at the heads that the step begins with
   double kept_delivery = 0;  ///< where the delivery stays when the need changes
 
   int cell = 0;                  ///< number of the highest active cell; 0 for none
@@ -270,7 +270,17 @@ struct LandBudget {
   double soil_runoff = 0;  ///< what the unsaturated zone turned away of it, and gave back
 };
 
+/// A field as its farm knows it when the time step begins.
+struct FarmField {
+  int cell = 0;  ///< of ZORDATA::cells
+  double area = 0;
+  double need = 0;    ///< of water for a unit of area
+  Sources gain;       ///< of a unit of area, by the source of its water
+  Sources irrigated;  ///< areas that are worth their water
+};
+
 struct FarmWater {
+  std::vector<FarmField> fields;  ///< that bear crops, where land can be given up
   Supply supply;
   std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage
   double diverted = 0;                 ///< canal water that the streams' last pass counted with
