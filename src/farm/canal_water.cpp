@@ -197,8 +197,10 @@ void CanalWater::hold_youngest() {
   for (const Canal& canal : canals_) {
     if (!canal.has_rights) continue;
     const double change = canal.flow - sfr_.segment(canal.segment).inflow;
-    if (std::fabs(change) <= zor_.settings.PCLOSE ||
-        !zor_.canal_histories[canal.segment].turns(change))
+    const double PCLOSE = zor_.settings.PCLOSE;
+    const bool river_is_empty = most_in(canal) <= canal.flow + PCLOSE;
+    if (std::fabs(change) <= PCLOSE ||
+        !zor_.canal_histories[canal.segment].turns(change, river_is_empty))
       continue;
     int oldest = zor_.settings.NFARM;
     for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g)
