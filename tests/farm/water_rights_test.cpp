@@ -7,11 +7,11 @@
 
 namespace {
 
-/// Each farm has a cell that uses 100. Its head gate is the third reach of its canal, and `bed` the
-/// conductivity of the reaches, of which each is 1 long and 4 wide.
+/// Each farm has a cell that uses this much. Its head gate is the third reach of its canal, and
+/// `bed` the conductivity of the reaches, of which each is 1 long and 4 wide.
 class RightsModel : public Model {
  public:
-  RightsModel(int farms, double river, double bed) : Model(grid(farms)) {
+  RightsModel(int farms, double use, double river, double bed) : Model(grid(farms)) {
     add_flow_and_solver();
     const std::string count = std::to_string(farms), segments = std::to_string(farms + 1);
     std::ostringstream reaches, periods, numbers, points;
@@ -33,7 +33,7 @@ class RightsModel : public Model {
     package("ZOR", "0 " + count + " 1 1  1 2 2 1 1 1  0 0 -1 2  0 1 0 0 -1 3 0.01  0 0 0 2 0 0\n" +
                        "CONSTANT 100\nINTERNAL 1 (FREE) -1\n" + count + "*0\n" + numbers.str() +
                        "\nCONSTANT 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 1 0 0\n1 0 0\n" +
-                       points.str() + "0\n1 0.01 0\nCONSTANT 0\n");
+                       points.str() + "0\n1 " + std::to_string(use / 1E4) + " 0\nCONSTANT 0\n");
   }
 
   /// The canal water of the farms.
@@ -62,7 +62,8 @@ class RightsModel : public Model {
     grid.delr = grid.delc = 100;
     grid.top = 100;
     grid.bottoms = {-100};
-    grid.ibound = {"CONSTANT -1"};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n" + std::to_string(farms) + "*1\n" +
+                   std::to_string(farms) + "*-1"};
     return grid;
   }
 };
@@ -70,7 +71,7 @@ class RightsModel : public Model {
 // The streams run, the farms take their water, and nothing changes any more, however many there
 // are. The youngest ones find the river empty.
 TEST(WaterRights, SettleTogether) {
-  RightsModel model(40, 3450, 0);
+  RightsModel model(40, 100, 3450, 0);
   model.run_well();
   double left = 3450;
   for (const double taken : model.taken()) {
@@ -80,12 +81,12 @@ TEST(WaterRights, SettleTogether) {
   EXPECT_EQ(model.iterations(), 3);
 }
 
-// Two reaches before each head gate lose more than 4 x 3000 each: what is sent doubles until some
+// Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some
 // of it comes through.
 TEST(WaterRights, FillCanalsThatLeak) {
-  RightsModel model(2, 1E6, 3000);
+  RightsModel model(2, 1, 1E4, 50);
   model.run_well();
-  EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(100, 0.1)));
+  EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(1, 0.001)));
   EXPECT_LT(model.iterations(), 25);
 }
 
