@@ -47,7 +47,8 @@ void CanalWater::list_gates() {
     const int segment = sfr_.reach(gate.reach).segment;
     if (canals_.empty() || canals_.back().segment != segment) {
       const Segment& canal = sfr_.segment(segment);
-      const bool has_rights = zor_.settings.has_rights() && can_be_asked(canal.input);
+      const bool has_river = can_be_asked(canal.input) && canal.input.SEGSRC <= sfr_.NSS;
+      const bool has_rights = zor_.settings.has_rights() && has_river;
       canals_.push_back({segment, gates_.size(), 0, has_rights,
                          has_rights ? canal.DIVQ : sfr_.reach(canal.first_reach).mean.inflow});
     }
