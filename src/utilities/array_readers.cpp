@@ -13,6 +13,7 @@
 #include "utilities/files.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
+#include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
 #include "utilities/words.hpp"
@@ -220,10 +221,7 @@ void read_array(View2<T> array, std::string_view title, int layer, int input_uni
     set_constant(array, title, layer, source->factor);
     return;
   }
-  if (!is_open(std::abs(source->unit)))
-    bad_input(*line, "UNIT" + std::string(integer(std::abs(source->unit), 5)) +
-                         " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: " +
-                         name_of(title, layer) + CONTROL_RECORDS);
+  check_unit(*line, std::abs(source->unit), name_of(title, layer) + CONTROL_RECORDS);
   read_values(array, title, layer, *source);
   if (source->print_code >= 0) print(source->print_code);
 }

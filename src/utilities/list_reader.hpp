@@ -12,6 +12,9 @@
 #include "utilities/griddata.hpp"
 #include "utilities/words.hpp"
 
+/// Stops at a record that looks for its values on a unit without a file.
+void check_unit(const InputLine& line, int unit, const std::string& values);
+
 /// The records of one list, wherever they stand. A file that the list names is closed at its end.
 class ListRecords {
  public:
