@@ -13,17 +13,35 @@ class CanalLoss {
   void learn(double lost, double arriving) {
     is_least_ = arriving <= 0;
     rate_ = is_least_ ? std::max(lost, rate_) : lost;
-    has_arrived_ = has_arrived_ || !is_least_;
+    reserve_ = is_least_ ? std::min(2 * reserve_, 1.0) : 0.01;
   }
-  /// What to send in advance. Before any water has come through it doubles from pass to pass.
-  double expected() const { return !is_least_ ? rate_ : (has_arrived_ ? 1.02 : 2) * rate_; }
+  /// What to send in advance. Before any water has come through it doubles from pass to pass; later
+  /// on it often takes just a little more.
+  double expected() const { return is_least_ ? (1 + reserve_) * rate_ : rate_; }
   /// A loss that is worth a try when the expected one leaves nothing.
   double hoped() const { return is_least_ ? 1.1 * rate_ : rate_; }
   double least() const { return rate_; }
 
  private:
   double rate_ = 0;
-  bool is_least_ = false, has_arrived_ = false;
+  double reserve_ = 1;  // a part of the rate
+  bool is_least_ = false;
+};
+
+/// Canal water by which a farm chooses its land. The crops' ground water and what the canal loses
+/// hang together: where more water brings land back that takes it away again, it follows in smaller
+/// steps.
+class WaterForLand {
+ public:
+  double follow(double now) {
+    const double change = now - rate_;
+    if (change * std::exchange(last_change_, is_new_ ? 0 : change) < 0) step_ /= 2;
+    return rate_ = std::exchange(is_new_, false) ? now : rate_ + step_ * change;
+  }
+
+ private:
+  double rate_ = 0, last_change_ = 0, step_ = 1;
+  bool is_new_ = true;
 };
 
 /// What a canal asked of its river, and got.
@@ -36,10 +54,12 @@ class CanalHistory {
     constexpr int MOST_TIMES = 3;
     if (++broken_promises_ > MOST_TIMES) missing_ += missing;
   }
-  /// Takes note of a change, and tells whether the canal has opened and closed too often.
-  bool turns(double change) {
-    constexpr int MOST_TURNS = 4;
-    if (change * std::exchange(last_change_, change) < 0) ++turns_;
+  /// Takes note of a change, and tells whether the river has too often taken back what it had just
+  /// given.
+  bool turns(double change, bool river_is_empty) {
+    constexpr int MOST_TURNS = 2;
+    const bool was_given_more = std::exchange(last_change_, change) > 0;
+    if (was_given_more && change < 0 && river_is_empty) ++turns_;
     return turns_ >= MOST_TURNS;
   }
   void hold(double flow) {

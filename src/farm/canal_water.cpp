@@ -47,7 +47,8 @@ void CanalWater::list_gates() {
     const int segment = sfr_.reach(gate.reach).segment;
     if (canals_.empty() || canals_.back().segment != segment) {
       const Segment& canal = sfr_.segment(segment);
-      const bool has_rights = zor_.settings.has_rights() && can_be_asked(canal.input);
+      const bool has_river = can_be_asked(canal.input) && canal.input.SEGSRC <= sfr_.NSS;
+      const bool has_rights = zor_.settings.has_rights() && has_river;
       canals_.push_back({segment, gates_.size(), 0, has_rights,
                          has_rights ? canal.DIVQ : sfr_.reach(canal.first_reach).mean.inflow});
     }
@@ -64,7 +65,7 @@ void CanalWater::measure(const Canal& canal) {
     if (gate.reach != std::exchange(reach, gate.reach)) above = down;
     gate.taken = delivered_by_canal(sfr_, zor_, gate.farm);
     gate.down = down += gate.taken;
-    gate.arriving = water_for_gates(sfr_.reach(gate.reach));
+    gate.arriving = water_for_gates(sfr_, zor_, gate.reach);
     CanalLoss& loss = zor_.water(gate.farm).canal_loss;
     if (canal.flow > 0 || gate.arriving > 0)
       loss.learn(canal.flow - above - gate.arriving, gate.arriving);
@@ -197,8 +198,10 @@ void CanalWater::hold_youngest() {
   for (const Canal& canal : canals_) {
     if (!canal.has_rights) continue;
     const double change = canal.flow - sfr_.segment(canal.segment).inflow;
-    if (std::fabs(change) <= zor_.settings.PCLOSE ||
-        !zor_.canal_histories[canal.segment].turns(change))
+    const double PCLOSE = zor_.settings.PCLOSE;
+    const bool river_is_empty = most_in(canal) <= canal.flow + PCLOSE;
+    if (std::fabs(change) <= PCLOSE ||
+        !zor_.canal_histories[canal.segment].turns(change, river_is_empty))
       continue;
     int oldest = zor_.settings.NFARM;
     for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g)

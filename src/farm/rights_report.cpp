@@ -1,5 +1,6 @@
 #include "farm/rights_report.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -42,7 +43,8 @@ void put_flows(int unit, const RightsDecision& d, double diversion, double taken
 
 void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, int STEPNUM) {
   const double PCLOSE = zor.settings.PCLOSE;
-  const bool is_settled = std::fabs(decision.diverted - decision.asked) <= PCLOSE;
+  const double change = std::fabs(decision.diverted - decision.asked);
+  const bool is_settled = change <= std::max(PCLOSE, Imbalance().at_rest * decision.diverted);
   bool& is_reported = zor.water(decision.farm).right_is_reported;
   if (std::abs(zor.settings.IPRIORPR) != 1 || (is_settled && is_reported)) return;
   is_reported = is_settled;

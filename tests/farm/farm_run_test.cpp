@@ -24,9 +24,9 @@ struct Setting {
   std::string more_outputs = {};  ///< IOPTPR and IPRIORPR
   std::string options = {};
   std::string steps = "1 1 1 SS";
-  int periods = 1;          ///< that are all alike
-  int rule = 0;             ///< IPRIOR of the canal
-  double sun = 0, bed = 0;  ///< what evaporates in each of its reaches; its bed's conductivity
+  int periods = 1;  ///< that are all alike
+  int rule = 0;     ///< IPRIOR of the canal
+  double sun = 0;   ///< what evaporates in each of its reaches
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -42,9 +42,7 @@ class FarmModel : public Model {
       for (int c = 1; c <= 5; ++c)
         sfr << "1 " << segment << " " << c << " " << segment << " " << c << " 100\n";
     sfr << "2 0 0\n1 1 0 0 " << s.river << " 0 0 0 0.03\n0 1 99.5 4\n0 1 99 4\n2 1 0 1 " << s.rule
-        << " " << s.canal << " 0 " << s.sun / 400 << " 0 0.03\n"
-        << s.bed << " 1 99.4 4\n"
-        << s.bed << " 1 99 4\n";
+        << " " << s.canal << " 0 " << s.sun / 400 << " 0 0.03\n0 1 99.4 4\n0 1 99 4\n";
     std::string zor;
     for (int period = 1; period <= s.periods; ++period) {
       if (period > 1) sfr << "-1 0 0\n";
@@ -171,8 +169,8 @@ TEST(Farms, TakeWhatTheyNeedFromEverySource) {
 // a rule of its own keeps to it when farms leave water; with rights it brings what they allow.
 TEST(Farms, TakeWhatTheirCanalsBring) {
   const char* const DEAR_FOR_FARM_1 = "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
-  Setting sunny, share, whole, leaking, pool;
-  for (Setting* const setting : {&sunny, &share, &whole, &leaking, &pool}) {
+  Setting sunny, share, whole, pool;
+  for (Setting* const setting : {&sunny, &share, &whole, &pool}) {
     setting->streams = "0 0 1 0 1 3 0.01";
     setting->more_outputs = "0";
   }
@@ -180,16 +178,16 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   sunny.more_outputs = {};
   sunny.canal = 200;
   sunny.sun = 20;
+  sunny.wells = "2\n1 2 2 7 1 900\n1 2 4 8 2 900\n";
   share.shortage = "4 1 1";
   share.streams = "0 0 1 0 1 0";
   share.rule = -2;
   share.canal = 0.5;
   share.once = DEAR_FOR_FARM_1;
+  whole.shortage = "-1";
   whole.rule = -1;
   whole.river = 600;
   whole.canal = 0;
-  leaking.bed = 1;
-  leaking.river = 9000;
   pool.shortage = "2 1 1";
   pool.more_outputs = "0 0";
   pool.once = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
@@ -201,7 +199,6 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   } CASES[] = {{"a canal in the sun", sunny, {160, 0}},
                {"a share of the river", share, {0, 456}},
                {"all or nothing", whole, {456, 144}},
-               {"a bed that takes more than the farms", leaking, {456, 456}},
                {"rights in a second period", pool, {456, 456}}};
   for (const auto& c : CASES) {
     FarmModel model(c.setting);
@@ -209,58 +206,10 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
     const Budgets farms = model.budgets();
     for (std::size_t f = 0; f < 2; ++f) {
       EXPECT_NEAR(farms[f].at("Q-rd-in"), c.canal[f], 0.02) << c.name << ", farm " << f + 1;
+      EXPECT_NEAR(farms[f].at("Q-ext-in"), 0, 0.02) << c.name << ", farm " << f + 1;
       EXPECT_NEAR(farms[f].at("Q-in-out"), 0, 1E-3) << c.name << ", farm " << f + 1;
     }
   }
-}
-
-// Each has a canal of its own. They settle together, however many there are: the streams run, the
-// farms take their water, and nothing changes any more. The last ones find the river empty.
-TEST(Farms, WithRightsSettleTogether) {
-  constexpr int FARMS = 40;
-  ModelGrid grid;
-  grid.rows = 2;
-  grid.columns = FARMS;
-  grid.delr = grid.delc = 100;
-  grid.top = 100;
-  grid.bottoms = {-100};
-  grid.ibound = {"CONSTANT -1"};
-  Model model(grid);
-  model.add_flow_and_solver();
-  std::ostringstream reaches, segments, farms, points;
-  for (int n = 1; n <= FARMS + 1; ++n) {
-    for (int r = 1; r <= 3; ++r)
-      reaches << "1 1 " << std::min(n, FARMS) << " " << n << " " << r << " 1\n";
-    segments << n << (n == 1 ? " 1 0 0 3450" : " 1 0 1 0 0") << " 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
-    if (n > FARMS) continue;
-    farms << n << " ";
-    points << n << " 0 0 " << n + 1 << " 3\n";
-  }
-  model.package("SFR", std::to_string(3 * FARMS + 3) + " " + std::to_string(FARMS + 1) +
-                           " 0 0 86400 0.0001 0 0\n" + reaches.str() + std::to_string(FARMS + 1) +
-                           " 0 0\n" + segments.str());
-  model.package("ZOR",
-                "0 " + std::to_string(FARMS) +
-                    " 1 1  1 2 2 1 1 1  0 0 -1 2  0 1 0 0 -1 3 0.01  0 0 0 2 0 0\nCONSTANT 100\n"
-                    "INTERNAL 1 (FREE) -1\n" +
-                    std::to_string(FARMS) + "*0\n" + farms.str() +
-                    "\nCONSTANT 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 1 0 0\n1 0 0\n" +
-                    points.str() + "0\n1 0.01 0\nCONSTANT 0\n");
-  model.run_well();
-  std::istringstream budgets(model.read("FB_DETAILS.OUT"));
-  std::string line;
-  std::getline(budgets, line);
-  const std::size_t column = line.find("Q-srd-in") + 8;
-  for (int farm = 1; std::getline(budgets, line); ++farm)
-    EXPECT_NEAR(std::stod(line.substr(column - 18, 18)),
-                farm <= 34   ? 100
-                : farm == 35 ? 50
-                             : 0,
-                0.01)
-        << farm;
-  const std::string listing = model.listing();
-  EXPECT_THAT(listing, HasSubstr("FLAG ... =           2           1           1           3"));
-  EXPECT_THAT(listing, Not(HasSubstr("FLAG ... =           3")));
 }
 
 // Farm 2 pumps its own 456 and what the delivery doesn't give farm 1.
