@@ -64,7 +64,7 @@ void CanalWater::measure(const Canal& canal) {
     if (gate.reach != std::exchange(reach, gate.reach)) above = down;
     gate.taken = delivered_by_canal(sfr_, zor_, gate.farm);
     gate.down = down += gate.taken;
-    gate.arriving = water_for_gates(sfr_.reach(gate.reach));
+    gate.arriving = water_for_gates(sfr_, zor_, gate.reach);
     CanalLoss& loss = zor_.water(gate.farm).canal_loss;
     if (canal.flow > 0 || gate.arriving > 0)
       loss.learn(canal.flow - above - gate.arriving, gate.arriving);

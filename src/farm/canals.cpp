@@ -15,7 +15,7 @@ void for_each_gate(const ZORDATA& zor, int reach, Act act) {
 /// What a farm could take in the streams' last pass, without what others take at its head gate.
 double water_left(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const int gate = zor.farm(farm).head_gate;
-  double flow = water_for_gates(sfr.reach(gate));
+  double flow = water_for_gates(sfr, zor, gate);
   for_each_gate(zor, gate, [&](int other) {
     if (other != farm) flow -= zor.water(other).supply.routed;
   });
@@ -28,11 +28,16 @@ void note_diverted_water(ZORDATA& zor) {
   for (FarmWater& water : zor.farm_waters) water.diverted = water.supply.routed;
 }
 
-// The sun comes first. What the reach gains on its way only makes up for that.
-double water_for_gates(const Reach& reach) {
+// The sun comes first. What the reach gains on its way only makes up for that, whatever farms take
+// there.
+double water_for_gates(const SFRDATA& sfr, const ZORDATA& zor, int gate) {
+  const Reach& reach = sfr.reach(gate);
   const ReachFlows& flows = reach.mean;
-  const double gained = reach.uzf_runoff + flows.precipitation + std::max(flows.runoff, 0.0) -
-                        std::min(flows.leakage, 0.0);
+  double runoff = flows.runoff;
+  for_each_gate(zor, gate,
+                [&](int farm) { runoff += std::max(delivered_by_canal(sfr, zor, farm), 0.0); });
+  const double gained =
+      reach.uzf_runoff + flows.precipitation + std::max(runoff, 0.0) - std::min(flows.leakage, 0.0);
   return flows.inflow - std::max(flows.evaporation - gained, 0.0);
 }
 

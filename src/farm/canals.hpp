@@ -8,7 +8,7 @@
 /// Notes what the streams' last pass counted with, before the farms ask for water anew.
 void note_diverted_water(ZORDATA& zor);
 /// What the farms at a reach could take in the streams' last pass.
-double water_for_gates(const Reach& reach);
+double water_for_gates(const SFRDATA& sfr, const ZORDATA& zor, int gate);
 /// The most that the height of the period allows a farm.
 double allotment(const ZORDATA& zor, const Farm& farm, double period);
 
