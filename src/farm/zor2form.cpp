@@ -151,7 +151,8 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPo
   const auto at_least_0 = [](double available) { return available < NOTHING ? 0 : available; };
   // Other farms come first at the wells that supply them.
   const double own_wells = water.QMAXF + std::min(first.non_routed, 0.0);
-  const Sources most{at_least_0(own_wells), at_least_0(first.routed), at_least_0(first.non_routed)};
+  const Sources most{at_least_0(own_wells), at_least_0(water.water_for_land.follow(first.routed)),
+                     at_least_0(first.non_routed)};
   const std::string name = "FARM " + std::to_string(f) + " IN STRESS PERIOD " +
                            std::to_string(call.PERNUM) + ", TIME STEP " +
                            std::to_string(call.STEPNUM);
@@ -218,9 +219,11 @@ void begin_step(const FarmCall& call) {
   ZORDATA& zor = call.zor;
   find_first_needs(call.grid, zor);
   if (!zor.settings.changes_land()) return;
-  for (int f = 1; f <= zor.settings.NFARM; ++f)
+  for (int f = 1; f <= zor.settings.NFARM; ++f) {
     zor.water(f).fields =
         list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
+    zor.water(f).water_for_land = {};
+  }
 }
 
 }  // namespace

@@ -281,6 +281,7 @@ struct FarmField {
 
 struct FarmWater {
   std::vector<FarmField> fields;  ///< that bear crops, where land can be given up
+  WaterForLand water_for_land;
   Supply supply;
   std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage
   double diverted = 0;                 ///< canal water that the streams' last pass counted with
