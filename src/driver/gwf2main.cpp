@@ -25,6 +25,7 @@
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
 #include "farm/zor2.hpp"
+#include "flow/falling_water.hpp"
 #include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
@@ -255,6 +256,7 @@ Imbalance largest_imbalance(int KPERIOD) {
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
+  if (exists<FLOWDATA>(GRIDNUM)) compare(drained_cell(KPERIOD, GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
