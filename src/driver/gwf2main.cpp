@@ -247,12 +247,14 @@ int share_iteration_limit() {
   return *limits.back();
 }
 
-/// The package whose water is farthest from rest with the heads that the solvers agree on.
-Imbalance largest_imbalance(int KPERIOD) {
+/// The package whose water is farthest from rest with the heads that the solvers agree on; after
+/// the last iteration the one that is off most, whatever it needs for its rest.
+Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   const GRIDDATA& grid = current<GRIDDATA>();
   Imbalance largest;
-  const auto compare = [&largest](const Imbalance& other) {
-    if (other.is_worse_than(largest)) largest = other;
+  const auto compare = [&](const Imbalance& other) {
+    if (last_iteration ? other.share > largest.share : other.is_worse_than(largest))
+      largest = other;
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
@@ -275,7 +277,7 @@ Imbalance largest_imbalance(int KPERIOD) {
 /// that sound models don't fail.
 bool is_settled(int KPERIOD, bool last_iteration) {
   constexpr double WRONG = 0.01;
-  const Imbalance rest = largest_imbalance(KPERIOD);
+  const Imbalance rest = largest_imbalance(KPERIOD, last_iteration);
   if (rest.is_at_rest()) return true;
   if (!last_iteration) return false;
   const std::string report = rest.place + " IS OFF BY" +

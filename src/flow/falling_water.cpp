@@ -130,11 +130,9 @@ Imbalance drained_cell(int KPERIOD, int GRIDNUM) {
     for (int i = 0; i < falls.size(); ++i)
       if (falls.data()[i] > 1 && IBOUND[i] > 0 &&
           head[i] <= double(bottom[i]) + double(thinnest_film(top[i], bottom[i])))
-        return {SHARE,
-                "THE WATER IN LAYER " + std::to_string(k) + ", ROW " +
-                    std::to_string(i / grid.NCOLS + 1) + ", COLUMN " +
-                    std::to_string(i % grid.NCOLS + 1),
-                0};
+        return {SHARE, "THE WATER IN LAYER " + std::to_string(k) + ", ROW " +
+                           std::to_string(i / grid.NCOLS + 1) + ", COLUMN " +
+                           std::to_string(i % grid.NCOLS + 1)};
   }
   return {};
 }
