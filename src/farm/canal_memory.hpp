@@ -44,22 +44,6 @@ class WaterForLand {
   bool is_new_ = true;
 };
 
-/// Canal water by which a farm chooses its land. The crops' ground water and what the canal loses
-/// hang together: where more water brings land back that takes it away again, it follows in smaller
-/// steps.
-class WaterForLand {
- public:
-  double follow(double now) {
-    const double change = now - rate_;
-    if (change * std::exchange(last_change_, is_new_ ? 0 : change) < 0) step_ /= 2;
-    return rate_ = std::exchange(is_new_, false) ? now : rate_ + step_ * change;
-  }
-
- private:
-  double rate_ = 0, last_change_ = 0, step_ = 1;
-  bool is_new_ = true;
-};
-
 /// What a canal asked of its river, and got.
 class CanalHistory {
  public:
