@@ -24,6 +24,7 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "driver/what_to_check.hpp"
 #include "farm/zor2.hpp"
 #include "flow/falling_water.hpp"
 #include "flow/flow_budget.hpp"
@@ -51,6 +52,7 @@
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -86,8 +88,8 @@ void check_flow_and_solver(const GRIDDATA& grid) {
     stop_run("THE NAME FILE GIVES THE SOLVER", solvers, " BUT NO FLOW PACKAGE (BCF6, LPF OR ZAR2)");
   const std::string for_units = named_types(grid, {LVDA, KDEP});
   if (!for_units.empty() && !grid.active(ZAR2))
-    list_line(" WARNING: THESE FILES ARE NOT READ, FOR THEY BELONG TO THE PACKAGE ZAR2:",
-              for_units);
+    list_warning(" WARNING: THESE FILES ARE NOT READ, FOR THEY BELONG TO THE PACKAGE ZAR2:",
+                 for_units);
 }
 
 void allocate_and_read(const std::string& NAMEFILE) {
@@ -284,7 +286,7 @@ bool is_settled(int KPERIOD, bool last_iteration) {
                              std::string(general(100 * rest.share, 10, 3)) +
                              " PERCENT OF ITS WATER AFTER THE LAST ITERATION";
   list_line();
-  list_line(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
+  list_warning(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
   current<BASDATA>().not_converged = " " + report;
   return rest.share <= WRONG;
 }
@@ -378,6 +380,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
+  note_discrepancy(KSTEP, KPERIOD);
   write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
@@ -494,8 +497,14 @@ bool GWF2MAIN(const std::string& argument) {
   allocate_and_read(NAMEFILE);
   const bool converged = run_periods();
   finish_run(converged);
+  if (converged) warn_of_unread_input();
   GWF2CLOCK(start);
-  if (!converged) explain_failure();
+  if (converged) {
+    tell_what_to_check();
+  } else {
+    explain_failure();
+    put_line(CONSOLE, current<BASDATA>().not_converged);
+  }
   flush_files();
   put_line(CONSOLE, " Listing file: ", file_name(listing()));
   release_all();

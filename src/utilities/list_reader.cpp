@@ -177,4 +177,5 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
         free_format ? "" : "\n COLUMNS OF 10 ARE READ: THE BASIC PACKAGE LACKS THE OPTION FREE");
   }
   odd.warn();
+  records.end();
 }

@@ -27,6 +27,10 @@ class ListRecords {
   template <class T = float>
   T scale_factor(int first_value, int last_value);
   InputLine next();
+  /// Comes after the last entry: a file of the list's own should end there.
+  void end() const {
+    if (own_file_) warn_of_rest(unit_);
+  }
   /// Keeps a record for the next call.
   void take_back(const InputLine& line) { kept_ = line; }
 
