@@ -7,6 +7,7 @@
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -60,6 +61,24 @@ void number_cells(BoundaryList& list) {
     const float* const entry = &list.entries(1, l);
     list.cells(l) = grid.cell_number({int(entry[0]), int(entry[1]), int(entry[2])});
   }
+}
+
+/// Looks for values that no boundary has. They stay: some models use them on purpose.
+void check_values(const ListKind& kind, BoundaryList& list) {
+  list.idle = 0;
+  if (kind.file_type == WEL || kind.file_type == CHD) return;
+  const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
+  OddCells negative(std::string(kind.count) + " WITH A NEGATIVE CONDUCTANCE"),
+      above("RIVERBEDS ABOVE THE STAGE OF THEIR RIVER");
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int cell = list.cells(l);
+    const float* const values = list.values(l);  // level, conductance, and a river's bottom
+    if (IBOUND(cell) == 0) continue;
+    if (values[1] < 0) negative.note(cell);
+    if (kind.file_type == RIV && values[2] > values[0]) above.note(cell);
+  }
+  negative.warn();
+  above.warn();
 }
 
 }  // namespace
@@ -149,6 +168,16 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   list_line();
   if (kind.file_type == CHD) list_line();
   list_line(" ", integer(list.NACTIVE, 6), " ", list.NACTIVE == 1 ? kind.count_of_one : kind.count);
+  if (counts[0] > 0 || activations > 0) check_values(kind, list);
+}
+
+void warn_of_idle_entries(const ListKind& kind, BoundaryList& list) {
+  const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
+  OddCells idle(std::string(kind.count) + " IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING");
+  for (int l = 1; l <= list.NACTIVE; ++l)
+    if (IBOUND(list.cells(l)) == 0 && *list.values(l) != 0) idle.note(list.cells(l));
+  if (idle.count() > list.idle) idle.warn();
+  list.idle = std::max(list.idle, idle.count());
 }
 
 int next_entry(BoundaryList& list, int cell, int behind) {

@@ -59,6 +59,7 @@ struct BoundaryList {
   int NPLIST = 0;    ///< number of parameters
   int IPARBEG = 1;   ///< first entry that belongs to a parameter's definition
   int NNONPAR = 0;   ///< active entries that come from no parameter
+  int idle = 0;      ///< entries in dry cells that a warning has counted
   std::vector<std::string> AUXNAMES;
   Array2<float> entries;  ///< (value, entry): layer, row, column, own values, auxiliary values
   Array1<int> cells;      ///< cell number of each active entry
@@ -87,6 +88,9 @@ bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line)
 /// Makes room for the entries and reads those of the parameters. `more_values` of an entry follow
 /// those that the kind tells.
 void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
+
+/// Warns of specified flows in cells that are dry or inactive, when they have become more.
+void warn_of_idle_entries(const ListKind& kind, BoundaryList& list);
 
 /// The active entry of a cell that comes next behind this one, going round at the end of the list;
 /// 0 when the cell has none.

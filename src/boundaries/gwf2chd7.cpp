@@ -1,6 +1,7 @@
 #include "boundaries/gwf2chd7.hpp"
 
 #include "boundaries/specified_head.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -22,15 +23,6 @@ constexpr ListKind SPECIFIED_HEADS = [] {
   kind.limit = ") IS GREATER THAN MXACTC(";
   return kind;
 }();
-
-void warn_of_period_without_length(const Cell& cell) {
-  list_line();
-  list_line(" ***WARNING***  FOR CHD CELL (", integer(cell.layer, 3), ",", integer(cell.row, 5),
-            ",", integer(cell.column, 5), "), START HEAD AND END HEAD DIFFER");
-  list_line(" FOR A STRESS PERIOD OF ZERO LENGTH --");
-  list_line(" USING ENDING HEAD AS CONSTANT HEAD (GWF2CHD7AD)");
-  list_line();
-}
 
 }  // namespace
 
@@ -57,13 +49,16 @@ void GWF2CHD7AD(int KPERIOD, int GRIDNUM) {
   const BoundaryList& list = select<CHDDATA>(GRIDNUM).CHDLIST;
   const float PERLEN = grid.PERLEN(KPERIOD);
   const float fraction = PERLEN == 0 ? 1 : float(current<BASDATA>().PERTIME) / PERLEN;
+  OddCells sudden(
+      "SPECIFIED HEADS THAT TAKE THEIR END AT ONCE, SINCE THE STRESS PERIOD HAS NO LENGTH");
   // Entries that share a cell add up.
   for (int l = 1; l <= list.NACTIVE; ++l) set_head(grid, list.cells(l), 0);
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l);
     const float start = list.values(l)[0], end = list.values(l)[1];
-    if (PERLEN == 0 && start != end) warn_of_period_without_length(grid.cell_at(cell));
+    if (PERLEN == 0 && start != end) sudden.note(cell);
     const float head = start + (end - start) * fraction;
     set_head(grid, cell, grid.HNEW.flat()(cell) + double(head));
   }
+  sudden.warn();
 }

@@ -49,6 +49,7 @@ struct Block {
 Block read_block(int unit) {
   FreeList list(unit, "A CONTROL RECORD OF SPECIFIED FLOWS AND HEADS");
   const int from = list.integer();
+  check_unit(list.record(), from, "SPECIFIED FLOWS AND HEADS");
   const float multiplier = list.real();
   return {from, multiplier, list.integer() > 0};
 }

@@ -9,6 +9,7 @@
 #include "utilities/budget_records.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -51,8 +52,12 @@ void for_each_column(const RESDATA& res, Action action) {
 /// A column whose top cell is inactive or has a specified head belongs to no reservoir.
 void read_locations(int unit, const GRIDDATA& grid, RESDATA& res) {
   UREADI2D(res.RESLOC, "      RESERVOIR LOCATION", 1, unit);
-  for (std::ptrdiff_t i = 0; i < res.RESLOC.size(); ++i)
+  OddCells unknown("CELLS OF RESERVOIRS WITH A NUMBER ABOVE THEIR COUNT, WHICH LEAK NOTHING");
+  for (std::ptrdiff_t i = 0; i < res.RESLOC.size(); ++i) {
     if (grid.IBOUND.data()[i] <= 0) res.RESLOC.data()[i] = 0;
+    if (res.RESLOC.data()[i] > res.NRESV) unknown.note(int(i) + 1);
+  }
+  unknown.warn();
   Array1<int> cells(res.NRESV);
   for_each_column(res, [&cells](int, int, int reservoir) { ++cells(reservoir); });
   for (int r = 1; r <= res.NRESV; ++r) {

@@ -24,7 +24,9 @@
 #include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
+#include "driver/what_to_check.hpp"
 #include "farm/zor2.hpp"
+#include "flow/falling_water.hpp"
 #include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"
@@ -50,6 +52,7 @@
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -85,8 +88,8 @@ void check_flow_and_solver(const GRIDDATA& grid) {
     stop_run("THE NAME FILE GIVES THE SOLVER", solvers, " BUT NO FLOW PACKAGE (BCF6, LPF OR ZAR2)");
   const std::string for_units = named_types(grid, {LVDA, KDEP});
   if (!for_units.empty() && !grid.active(ZAR2))
-    list_line(" WARNING: THESE FILES ARE NOT READ, FOR THEY BELONG TO THE PACKAGE ZAR2:",
-              for_units);
+    list_warning(" WARNING: THESE FILES ARE NOT READ, FOR THEY BELONG TO THE PACKAGE ZAR2:",
+                 for_units);
 }
 
 void allocate_and_read(const std::string& NAMEFILE) {
@@ -246,15 +249,18 @@ int share_iteration_limit() {
   return *limits.back();
 }
 
-/// The package whose water is farthest from rest with the heads that the solvers agree on.
-Imbalance largest_imbalance(int KPERIOD) {
+/// The package whose water is farthest from rest with the heads that the solvers agree on; after
+/// the last iteration the one that is off most, whatever it needs for its rest.
+Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   const GRIDDATA& grid = current<GRIDDATA>();
   Imbalance largest;
-  const auto compare = [&largest](const Imbalance& other) {
-    if (other.is_worse_than(largest)) largest = other;
+  const auto compare = [&](const Imbalance& other) {
+    if (last_iteration ? other.share > largest.share : other.is_worse_than(largest))
+      largest = other;
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
+  if (exists<FLOWDATA>(GRIDNUM)) compare(drained_cell(KPERIOD, GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
@@ -273,14 +279,14 @@ Imbalance largest_imbalance(int KPERIOD) {
 /// that sound models don't fail.
 bool is_settled(int KPERIOD, bool last_iteration) {
   constexpr double WRONG = 0.01;
-  const Imbalance rest = largest_imbalance(KPERIOD);
+  const Imbalance rest = largest_imbalance(KPERIOD, last_iteration);
   if (rest.is_at_rest()) return true;
   if (!last_iteration) return false;
   const std::string report = rest.place + " IS OFF BY" +
                              std::string(general(100 * rest.share, 10, 3)) +
                              " PERCENT OF ITS WATER AFTER THE LAST ITERATION";
   list_line();
-  list_line(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
+  list_warning(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
   current<BASDATA>().not_converged = " " + report;
   return rest.share <= WRONG;
 }
@@ -374,6 +380,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
+  note_discrepancy(KSTEP, KPERIOD);
   write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
@@ -490,8 +497,14 @@ bool GWF2MAIN(const std::string& argument) {
   allocate_and_read(NAMEFILE);
   const bool converged = run_periods();
   finish_run(converged);
+  if (converged) warn_of_unread_input();
   GWF2CLOCK(start);
-  if (!converged) explain_failure();
+  if (converged) {
+    tell_what_to_check();
+  } else {
+    explain_failure();
+    put_line(CONSOLE, current<BASDATA>().not_converged);
+  }
   flush_files();
   put_line(CONSOLE, " Listing file: ", file_name(listing()));
   release_all();

@@ -1,6 +1,12 @@
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <cstdlib>
 #include <exception>
+#include <fstream>
 #include <iostream>
+#include <string>
 
 #include "driver/gwf2main.hpp"
 #include "utilities/files.hpp"
@@ -8,13 +14,36 @@
 
 namespace {
 
-/// One line on standard error, so that a script or a scheduler knows why the run failed.
+/// Some schedulers start programs without a console. The next file opened would take its place.
+void open_missing_console() {
+  int descriptor = 0;
+  while (descriptor >= STDIN_FILENO && descriptor <= STDERR_FILENO)
+    descriptor = open("/dev/null", O_RDWR);  // takes the lowest place that is free
+  if (descriptor > STDERR_FILENO) close(descriptor);
+}
+
+/// What follows the last empty line of the listing, where a run that stops tells why.
+std::string last_words(const std::string& listing_name) {
+  constexpr std::streamoff MOST = 2000;
+  std::ifstream listing(listing_name, std::ios::binary | std::ios::ate);
+  const std::streamoff size = std::max<std::streamoff>(listing.tellg(), 0);
+  listing.seekg(std::max<std::streamoff>(size - MOST, 0));
+  std::string words;
+  for (std::string line; std::getline(listing, line); words += '\n' + line)
+    if (line.find_first_not_of(' ') == std::string::npos) words.clear(), line.clear();
+  return words;
+}
+
+/// On standard error, so that a script or a scheduler knows why the run failed.
 int stopped(const std::string& reason) {
   const std::string listing_name = file_name(listing());
   close_files();
   std::cerr << "tellura: the run was stopped";
   if (!reason.empty()) std::cerr << ": " << reason;
-  if (!listing_name.empty()) std::cerr << "; see " << listing_name;
+  if (!listing_name.empty()) {
+    std::cerr << "; see " << listing_name;
+    if (reason.empty()) std::cerr << ':' << last_words(listing_name);
+  }
   std::cerr << '\n';
   return EXIT_FAILURE;
 }
@@ -22,6 +51,7 @@ int stopped(const std::string& reason) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  open_missing_console();
   try {
     const bool converged = GWF2MAIN(argc > 1 ? argv[1] : "");
     const std::string lost = close_files();

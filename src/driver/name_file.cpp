@@ -7,6 +7,7 @@
 #include "driver/gwf2bas7.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -125,7 +126,7 @@ void open_input_or_data(FileEntry entry, InputLine& line, GRIDDATA& grid) {
   if (!is_data(entry.type)) {
     int& unit = unit_of_type(entry.type, line, grid);
     if (unit > 0)
-      list_line(" WARNING: THIS ", entry.type, " FILE REPLACES THE ONE ON UNIT ", integer(unit));
+      list_warning(" WARNING: THIS ", entry.type, " FILE REPLACES THE ONE ON UNIT ", integer(unit));
     unit = entry.unit;
   }
   list_line();

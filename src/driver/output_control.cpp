@@ -9,6 +9,7 @@
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -36,9 +37,17 @@ void list_formats_and_units(const BASDATA& bas) {
 
 /// What "PERIOD" announces: the time step that the records after it are for.
 void read_time_step(InputLine& line, BASDATA& bas) {
+  const std::pair before(bas.IOCPERIOD, bas.IOCSTEP);
   bas.IOCPERIOD = next_integer(line);
   expect(line, "STEP");
   bas.IOCSTEP = next_integer(line);
+  if (std::pair(bas.IOCPERIOD, bas.IOCSTEP) <= before) {
+    list_line();
+    list_warning(" WARNING: OUTPUT CONTROL NAMES TIME STEP ", integer(bas.IOCSTEP),
+                 " OF STRESS PERIOD ", integer(bas.IOCPERIOD), " BEHIND TIME STEP ",
+                 integer(before.second), " OF STRESS PERIOD ", integer(before.first),
+                 ": ITS OWN OUTPUT IS MISSING");
+  }
   bas.IDDRESETNX = next_upper_word(line) == "DDREFERENCE" ? 1 : 0;
   bas.OCPENDING = true;
 }
@@ -55,7 +64,7 @@ template <class T>
 void read_save_format(InputLine& line, std::string& format, int& label, const char* will_be,
                       const char* labeled) {
   format = next_word(line).substr(0, FORMAT_WIDTH);
-  const FormatText<T> checked(format);  // refuses a text that could never write a value
+  const FormatText<T> checked(format, &line);  // refuses a text that could never write a value
   list_line(" ", will_be, " WILL BE SAVED WITH FORMAT: ", text(format, FORMAT_WIDTH));
   if (next_upper_word(line) != "LABEL") return;
   label = 1;
@@ -159,7 +168,7 @@ void mark_layers(InputLine& line, BASDATA& bas, OutputFlag flag, const std::stri
 void warn_about_missing_unit(const BASDATA& bas, const std::string& what) {
   const int unit = what == "HEAD" ? bas.IHEADUNIT : what == "DRAWDOWN" ? bas.IDDUNIT : bas.IBNDUNIT;
   if (unit <= 0)
-    list_line(" WARNING: IT IS NOT SAVED, SINCE THE OPTIONS LACK \"", what, " SAVE UNIT\"");
+    list_warning(" WARNING: IT IS NOT SAVED, SINCE THE OPTIONS LACK \"", what, " SAVE UNIT\"");
 }
 
 void read_print_or_save(InputLine& line, BASDATA& bas, const std::string& keyword) {
@@ -206,7 +215,7 @@ void warn_about_missing_step(const GRIDDATA& grid, const BASDATA& bas, int KSTEP
   const bool not_here = bas.IOCPERIOD == KPERIOD && bas.IOCSTEP > steps;
   if (!bas.OCPENDING || KSTEP != steps || !(never || not_here)) return;
   list_line();
-  list_line(
+  list_warning(
       " WARNING: OUTPUT CONTROL ASKS FOR TIME STEP ", integer(bas.IOCSTEP), " OF STRESS PERIOD ",
       integer(bas.IOCPERIOD), ", WHICH THE MODEL DOES NOT HAVE: ",
       KPERIOD == grid.NPER ? "THAT OUTPUT IS MISSING" : "THAT OUTPUT COMES WITH THE NEXT STEP");

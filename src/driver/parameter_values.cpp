@@ -53,18 +53,15 @@ void SGWF2BAS7PVAL(const GRIDDATA& grid, PARAMDATA& parameters) {
   list_line(blanks(13), "  VALUE IN");
   list_line("    NAME     PARAMETER FILE");
   list_line(" ----------  --------------");
-  bool repeated = false;
+  std::string repeated;
   for (int i = 1; i <= parameters.NPVAL; ++i)
-    repeated |= read_entry(unit, parameters, std::size_t(i));
+    if (read_entry(unit, parameters, std::size_t(i)))
+      repeated += " " + parameters.PARNAMES[std::size_t(i)];
   list_line(" ", dashes(77));
   list_line(" FOR THE PARAMETERS LISTED IN THE TABLE ABOVE, PARAMETER VALUES IN INDIVIDUAL");
   list_line(" PACKAGE INPUT FILES ARE REPLACED BY THE VALUES FROM THE PARAMETER INPUT FILE.");
-  if (repeated) {
-    list_line();
-    list_line(" ERROR FOUND IN PARAMETER INPUT FILE.  SEARCH ABOVE");
-    list_line(" FOR \"STOP EXECUTION\"");
-    UHALT();
-  }
+  if (!repeated.empty()) stop_run("PARAMETERS LISTED MORE THAN ONCE IN PARAMETER FILE:", repeated);
+  warn_of_rest(unit);
   close_file(unit);
 }
 

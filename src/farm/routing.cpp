@@ -9,6 +9,7 @@
 #include "farm/cells.hpp"
 #include "farm/farm_files.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -80,9 +81,9 @@ std::vector<int> reaches_at(const ReachFinder& finder, const StreamPoint& point,
   std::vector<int> reaches = finder.at(point);
   if (reaches.empty()) {
     list_line();
-    list_line(" WARNING: NO STREAM REACH LIES WHERE FARM", integer(farm, 6), purpose, ": ROW",
-              integer(point.row, 6), ", COLUMN", integer(point.column, 6), ", SEGMENT",
-              integer(point.segment, 6), ", REACH", integer(point.reach, 6));
+    list_warning(" WARNING: NO STREAM REACH LIES WHERE FARM", integer(farm, 6), purpose, ": ROW",
+                 integer(point.row, 6), ", COLUMN", integer(point.column, 6), ", SEGMENT",
+                 integer(point.segment, 6), ", REACH", integer(point.reach, 6));
   }
   return reaches;
 }
@@ -112,9 +113,10 @@ void find_deliveries(const ReachFinder& finder, const SFRDATA& sfr, const FarmSe
   farm.head_gate = head_gate_of(farm.canals);
   if (farm.head_gate != 0 || farm.canals.empty()) return;
   list_line();
-  list_line(" WARNING: FARM", integer(number, 6),
-            " GETS NO STREAM WATER: ITS CANAL BEGINS AT REACH 1 OR 2 OF ALL, AND THESE ARE NO HEAD "
-            "GATES");
+  list_warning(
+      " WARNING: FARM", integer(number, 6),
+      " GETS NO STREAM WATER: ITS CANAL BEGINS AT REACH 1 OR 2 OF ALL, AND THESE ARE NO HEAD "
+      "GATES");
 }
 
 // --- Return flow ---

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -102,9 +103,9 @@ void link_wells(const GRIDDATA& grid, const MNWDATA& mnw, ZORDATA& zor) {
     well.multi_node_well = finder.well_at(well);
     if (well.multi_node_well != 0) continue;
     list_line();
-    list_line(" WARNING: NO MULTI-NODE WELL STANDS AT FARM WELL", integer(well.id, 8), ": ROW",
-              integer(well.cell.row, 6), ", COLUMN", integer(well.cell.column, 6),
-              ". IT PUMPS NOTHING");
+    list_warning(" WARNING: NO MULTI-NODE WELL STANDS AT FARM WELL", integer(well.id, 8), ": ROW",
+                 integer(well.cell.row, 6), ", COLUMN", integer(well.cell.column, 6),
+                 ". IT PUMPS NOTHING");
   }
 }
 

@@ -14,6 +14,7 @@
 #include "solvers/sip7.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/flow_report.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -89,8 +90,8 @@ void warn_of_lost_runoff(ZORDATA& zor) {
   }
   if (first == 0) return;
   list_line();
-  list_line(" WARNING: NO STREAM TAKES WHAT RUNS OFF FARM ", integer(first),
-            ": IT LEAVES THE MODEL");
+  list_warning(" WARNING: NO STREAM TAKES WHAT RUNS OFF FARM ", integer(first),
+               ": IT LEAVES THE MODEL");
   if (zor.settings.IRRFL == 1)
     list_line(
         " WITH IRRFL 1, SEGMENT 1 TAKES IT FROM FARMS THAT IT CROSSES ONLY, AND CANALS NEVER DO");

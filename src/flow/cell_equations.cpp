@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "flow/falling_water.hpp"
 #include "flow/storage.hpp"
 
 namespace {
@@ -96,17 +97,6 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
       });
 }
 
-/// The flow onto a cell with free fall doesn't answer its head, though the solver takes it for
-/// CONDVERT x (head above - head). `fall` is what is missing.
-void add_fall(const CellRow& above, const CellRow& cells, const float* CONDVERT, double* fall) {
-  for (std::ptrdiff_t i = 0; i < cells.size; ++i)
-    fall[i] = -double(CONDVERT[i]) * std::max(double(cells.top[i]) - cells.head[i], 0.0);
-  for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
-    cells.CELLRHS[i] -= cells.IBOUND[i] > 0 ? fall[i] : 0;
-    above.CELLRHS[i] += above.IBOUND[i] > 0 ? fall[i] : 0;
-  }
-}
-
 }  // namespace
 
 void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
@@ -121,7 +111,6 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
       else if (transient)
         add_storage(layer, r, cells, per_time);
       if (!layer.tables.fall.empty())
-        add_fall(cells_of_row(grid, k - 1, r), cells, grid.CONDVERT.slice(k - 1).slice(r).data(),
-                 layer.tables.fall.slice(r).data());
+        let_water_fall(grid, flow, k, r, transient ? double(DELT) : 0);
     }
 }

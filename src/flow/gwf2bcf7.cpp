@@ -8,6 +8,7 @@
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
 #include "flow/layer_preparation.hpp"
+#include "flow/property_check.hpp"
 #include "flow/wetting_and_drying.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/format_text.hpp"
@@ -129,14 +130,17 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
 /// Reads the cells' properties. The leakances become conductances in CONDVERT; transmissivities
 /// wait in BUFF.
 void read_properties(int unit, GRIDDATA& grid, const FLOWDATA& flow) {
+  PropertyCheck check;
   for (const FlowLayer& layer : flow.layers) {
     const int k = layer.number;
     const auto read = [&](View2<float> array, std::string_view title) {
       UREADR2D(array, title, k, unit);
+      check.look_at(array, k, title);
     };
     const auto read_storage = [&](View2<float> array, std::string_view title) {
       if (array.empty()) return;
-      read(array, title);
+      UREADR2D(array, title, k, unit);
+      check.look_at(array, k, title, 1);
       multiply_by_area(grid, array);
     };
     read_storage(layer.storage, "    PRIMARY STORAGE COEF");
@@ -149,8 +153,9 @@ void read_properties(int unit, GRIDDATA& grid, const FLOWDATA& flow) {
       multiply_by_area(grid, grid.CONDVERT.slice(k));
     }
     read_storage(layer.storage_below_top, "  SECONDARY STORAGE COEF");
-    if (!layer.WETDRY.empty()) read(layer.WETDRY, "        WETDRY PARAMETER");
+    if (!layer.WETDRY.empty()) UREADR2D(layer.WETDRY, "        WETDRY PARAMETER", k, unit);
   }
+  check.warn();
 }
 
 /// Joins a wetted cell to the cells above and below that hold water.

@@ -83,7 +83,10 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& p
     case HalfCell::full:
       return add([=](auto c) { return double(top[c]); });
     case HalfCell::saturated:
-      return add([=](auto c) { return std::min(head[c], double(top[c])); });
+      return add([=](auto c) {
+        const double upper = double(top[c]), lower = double(bottom[c]);
+        return std::max(std::min(head[c], upper), lower + LEAST_FILM * (upper - lower));
+      });
     case HalfCell::none_if_falling: {
       const std::uint8_t* passes = properties.tables.passes.slice(row).data();
       return add([=](auto c) {

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <set>
 #include <string>
 #include <string_view>
 
 #include "flow/gwf2lpf7.hpp"
 #include "flow/layer_preparation.hpp"
+#include "flow/property_check.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
@@ -39,6 +41,7 @@ constexpr std::array<OptionWord, 5> OPTION_WORDS{{
 /// A cell property. Where parameters of its type are defined, they give it in every layer.
 struct Property {
   std::string_view type, title;
+  float largest = std::numeric_limits<float>::max();
 };
 constexpr Property HYDRAULIC_CONDUCTIVITY{"HK", "   HYD. COND. ALONG ROWS"};
 constexpr Property HORIZONTAL_ANISOTROPY{"HANI", "  HORIZ. ANI. (COL./ROW)"};
@@ -46,8 +49,8 @@ constexpr Property VERTICAL_CONDUCTIVITY{"VK", "     VERTICAL HYD. COND."};
 constexpr Property VERTICAL_ANISOTROPY{"VANI", " HORIZ. TO VERTICAL ANI."};
 constexpr Property BED_CONDUCTIVITY{"VKCB", "QUASI3D VERT. HYD. COND."};
 constexpr Property SPECIFIC_STORAGE{"SS", "        SPECIFIC STORAGE"};
-constexpr Property STORAGE_COEFFICIENT{"SS", "     STORAGE COEFFICIENT"};
-constexpr Property SPECIFIC_YIELD{"SY", "          SPECIFIC YIELD"};
+constexpr Property STORAGE_COEFFICIENT{"SS", "     STORAGE COEFFICIENT", 1};
+constexpr Property SPECIFIC_YIELD{"SY", "          SPECIFIC YIELD", 1};
 using TypeNames = std::set<std::string, std::less<>>;
 
 Options read_options(InputLine& line) {
@@ -217,14 +220,18 @@ void multiply_by_thickness(const GRIDDATA& grid, int layer, View2<float> storage
 
 void read_properties(int unit, const GRIDDATA& grid, const TypeNames& defined,
                      const Options& options, LPFDATA& lpf) {
+  PropertyCheck check;
   const auto read = [&](int layer, const Property& property, View2<float> array) {
     read_property(unit, layer, property, defined.count(property.type) != 0, array);
+    check.look_at(array, layer, property.title, property.largest);
   };
   for (int k = 1; k <= grid.NLAYS; ++k) {
     read(k, HYDRAULIC_CONDUCTIVITY, lpf.HK.slice(k));
     if (!(lpf.CHANI(k) > 0)) read(k, HORIZONTAL_ANISOTROPY, lpf.HANI.slice(int(-lpf.CHANI(k))));
-    read_property(unit, k, lpf.LAYVKA(k) == 0 ? VERTICAL_CONDUCTIVITY : VERTICAL_ANISOTROPY,
-                  defined.count("VK") + defined.count("VANI") != 0, lpf.VKA.slice(k));
+    const Property& vertical = lpf.LAYVKA(k) == 0 ? VERTICAL_CONDUCTIVITY : VERTICAL_ANISOTROPY;
+    read_property(unit, k, vertical, defined.count("VK") + defined.count("VANI") != 0,
+                  lpf.VKA.slice(k));
+    check.look_at(lpf.VKA.slice(k), k, vertical.title);
     if (grid.ITRANSIENT != 0) {
       const bool specific = !options.STORAGECOEFFICIENT;
       read(k, specific ? SPECIFIC_STORAGE : STORAGE_COEFFICIENT, lpf.PRIMSTOR.slice(k));
@@ -239,6 +246,7 @@ void read_properties(int unit, const GRIDDATA& grid, const TypeNames& defined,
     if (lpf.LAYWET(k) != 0)
       UREADR2D(lpf.WETDRY.slice(lpf.LAYWET(k)), "        WETDRY PARAMETER", k, unit);
   }
+  check.warn();
 }
 
 void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, FLOWDATA& flow) {
@@ -260,7 +268,7 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
     layer.vertical = lpf.VKA.slice(k);
     layer.is_ratio = lpf.LAYVKA(k) != 0;
     if (grid.LAYCONFBED(k) != 0) layer.bed = lpf.VKCB.slice(grid.LAYCONFBED(k));
-    watch_water_tables(grid, convertible != 0 && !lpf.ICONSTCV && !lpf.INOCVCORR, layer);
+    watch_water_tables(grid, convertible != 0 && !lpf.ICONSTCV, layer);
   }
 }
 

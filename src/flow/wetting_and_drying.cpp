@@ -56,6 +56,12 @@ bool CellConversions::wet(int column, int row) {
   return true;
 }
 
+bool CellConversions::still_drains(int column, int row, float thickness) const {
+  const int k = layer_.number;
+  return thickness > 0 && now_.KITERNO > 0 && grid_.SSFLAG(now_.KPERIOD) == 0 &&
+         grid_.HPREV(column, row, k) > grid_.HNEW(column, row, k);
+}
+
 void CellConversions::dry(int column, int row) {
   add("DRY", column, row);
   if (!layer_.tables.dryings.empty()) ++layer_.tables.dryings(column, row);
@@ -111,10 +117,6 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
 
 namespace {
 
-/// Where water falls through a cell faster than it comes, its film thins in every iteration without
-/// end: less than a billionth of the cell counts as none, before only rounding is left of it.
-float thinnest_film(float top, float bottom) { return 1E-9F * (top - bottom); }
-
 /// Returns whether an active cell holds no water.
 bool form_thickness(const GRIDDATA& grid, int layer, bool follows_head, View2<const float> top,
                     View2<float> thickness) {
@@ -146,7 +148,9 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
   const bool follows_head = now.KITERNO > 0 && grid.LAYTHEAD(layer.number) != 0;
   if (form_thickness(grid, layer.number, follows_head, top, thickness))
     each_cell([&](int c, int r) {
-      if (IBOUND(c, r) == 0 || thickness(c, r) > thinnest_film(top(c, r), bottom(c, r))) return;
+      if (IBOUND(c, r) == 0 || thickness(c, r) > thinnest_film(top(c, r), bottom(c, r)) ||
+          conversions.still_drains(c, r, thickness(c, r)))
+        return;
       check(c, r);
       conversions.dry(c, r);
       thickness(c, r) = 0;

@@ -8,6 +8,15 @@
 
 #include "flow/flowdata.hpp"
 
+/// Rain that falls through a cell, or the last water that drains from it, needs hardly any
+/// thickness. A film thinner than this part of the cell conducts downwards as if it were as thick:
+/// otherwise it would thin in every iteration without end.
+inline constexpr double LEAST_FILM = 1E-4;
+/// What then passes less than a ten millionth of the greatest flow counts as no water.
+inline float thinnest_film(float top, float bottom) {
+  return float(1E-7 * LEAST_FILM) * (top - bottom);
+}
+
 /// The outer iteration to which a change belongs.
 struct Iteration {
   int KITERNO, KSTEP, KPERIOD;
@@ -46,6 +55,9 @@ class CellConversions {
   bool wetting_is_due() const;
   /// Wets a dry cell if a neighbour allows it.
   bool wet(int column, int row);
+  /// Whether the film in a cell passes on what the cell held when the time step began. That water
+  /// would be lost if the cell ran dry before the step ends.
+  bool still_drains(int column, int row, float thickness) const;
   /// Makes an active cell dry. A specified head that goes dry stops the run.
   void dry(int column, int row);
   /// Lists the last changes. From now on the wetted cells count like any others.

@@ -9,6 +9,7 @@
 #include "streams/gwf2sfr7.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -189,7 +190,7 @@ Columns lake_columns(const Lake& lake, const Gage& gage, bool with_uzf, double D
 /// Tells why a gage has nothing to write.
 void warn_of_silence(const Gage& gage, int number, const char* reason) {
   list_line();
-  list_line("  *** WARNING ***   GAGE ", integer(number, 3), reason);
+  list_warning("  *** WARNING ***   GAGE ", integer(number, 3), reason);
   list_line("          NO DATA WILL BE WRITTEN TO UNIT ", integer(gage.file(), 3));
   list_line();
 }

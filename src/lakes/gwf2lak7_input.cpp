@@ -16,6 +16,7 @@
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -107,18 +108,17 @@ void return_cells(const GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
 /// The cells of the lakes are no part of the aquifer, and must not be wetted from beside.
 void take_cells(GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
   const int* const LKARR = lak.LKARR.data();
+  OddCells active("ACTIVE CELLS OF THE AQUIFER THAT A LAKE TAKES");
   for (int n = 1; n <= grid.NCELLS; ++n) {
     if (LKARR[n - 1] == 0) continue;
     const auto [k, r, c] = grid.cell_at(n);
     int& IBOUND = grid.IBOUND(c, r, k);
-    if (IBOUND != 0)
-      list_line("       *** WARNING: IBOUND = ", integer(IBOUND, 2),
-                " & LKARR = ", integer(LKARR[n - 1], 2), " at CELL I=", integer(c, 3),
-                ", J=", integer(r, 3), ", K=", integer(k, 3), " ***");
+    if (IBOUND != 0) active.note(n);
     IBOUND = 0;
     const View2<float> WETDRY = flow.layer(k).WETDRY;
     lak.cells.push_back({n, WETDRY.empty() ? 0 : std::exchange(WETDRY(c, r), 0.0F)});
   }
+  active.warn();
 }
 
 /// Reads which lake each cell belongs to.
@@ -131,16 +131,16 @@ void read_lake_cells(int unit, const GRIDDATA& grid, LAKDATA& lak) {
 
 /// A lake cell beneath the aquifer has no bed, and no column of water that reaches the surface.
 void check_buried_cells(int unit, const GRIDDATA& grid, const LAKDATA& lak) {
+  OddCells buried("CELLS OF LAKES BENEATH THE AQUIFER, OF WHICH ONLY THE BANKS COUNT");
   for (const LAKDATA::LakeCell& place : lak.cells) {
     const auto [k, r, c] = grid.cell_at(place.cell);
     if (k == 1 || lak.LKARR(c, r, k - 1) != 0) continue;
     const int lake = lak.LKARR(c, r, k);
-    list_line(" *** WARNING: LAKE ", integer(lake), " LIES BENEATH THE AQUIFER IN LAYER ",
-              integer(k), ", ROW ", integer(r), ", COLUMN ", integer(c),
-              "; ONLY ITS BANKS COUNT THERE ***");
+    buried.note(place.cell);
     if (lak.lake(lake).basin.empty())
       bad_input(unit, "NO CELL OF LAKE " + std::to_string(lake) + " REACHES LAYER 1");
   }
+  buried.warn();
 }
 
 /// The highest stage of a lake's table, but for its last third.

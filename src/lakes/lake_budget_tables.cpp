@@ -5,6 +5,7 @@
 
 #include "lakes/lake_reports.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 bool is_printed(const LAKDATA& lak) { return lak.LKNOPRT <= 0 && current<BASDATA>().ICBCFL > 0; }
 
@@ -29,10 +30,10 @@ void check_limits(int number, const Lake& lake) {
   const double stage = lake.LKSTGNEW;
   const bool low = stage<double(lake.LKSSMIN), high = stage> double(lake.LKSSMAX);
   if (!low && !high) return;
-  list_line("\n WARNING-- COMPUTED STAGE OF ", fixed(stage, 10, 2),
-            low ? " IS LESS THAN SPECIFIED MINIMUM " : " IS GREATER THAN SPECIFIED MAXIMUM ",
-            fixed(double(low ? lake.LKSSMIN : lake.LKSSMAX), 10, 2), " FOR LAKE ",
-            integer(number, 5), low ? "" : "SOMETHING WRONG WITH MODEL CONCEPTUALIZATION");
+  list_warning("\n WARNING-- COMPUTED STAGE OF ", fixed(stage, 10, 2),
+               low ? " IS LESS THAN SPECIFIED MINIMUM " : " IS GREATER THAN SPECIFIED MAXIMUM ",
+               fixed(double(low ? lake.LKSSMIN : lake.LKSSMAX), 10, 2), " FOR LAKE ",
+               integer(number, 5), low ? "" : "SOMETHING WRONG WITH MODEL CONCEPTUALIZATION");
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 void list_settings(const LAKDATA& lak) {
   const GRIDDATA& grid = current<GRIDDATA>();
@@ -180,9 +181,9 @@ void list_connections(const SFRDATA& sfr, const LAKDATA& lak) {
   for (int n = 1; n <= sfr.NSS; ++n) {
     const SegmentInput& segment = sfr.segment(n).input;
     if (segment.SEGSRC >= 0 || segment.ICALC > 0 || segment.inflow > 0) continue;
-    list_line("\n WARNING****  OUTFLOWING STREAM SEGMENT", integer(n, 6), " FROM LAKE",
-              integer(-segment.SEGSRC, 6), " HAS AN ICALC VALUE OF", integer(segment.ICALC, 6),
-              " AND FLOW INTO THE SEGMENT IS", exponent_unscaled(double(segment.inflow), 12, 4));
+    list_warning("\n WARNING****  OUTFLOWING STREAM SEGMENT", integer(n, 6), " FROM LAKE",
+                 integer(-segment.SEGSRC, 6), " HAS AN ICALC VALUE OF", integer(segment.ICALC, 6),
+                 " AND FLOW INTO THE SEGMENT IS", exponent_unscaled(double(segment.inflow), 12, 4));
     list_line(" NO OUTFLOW FROM THE LAKE INTO SEGMENT WILL BE SIMULATED");
     list_line(" SUGGEST CHANGING ICALC TO ANOTHER OPTION");
   }

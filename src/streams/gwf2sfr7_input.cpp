@@ -8,6 +8,7 @@
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -106,7 +107,7 @@ void check_options(SFRDATA& sfr) {
     sfr.UZACTIVE = 0;
   }
   if (sfr.DLEAK <= 0) {
-    list_line(
+    list_warning(
         " *** WARNING ***   DLEAK IS LESS THAN OR EQUAL TO ZERO --- DLEAK ASSIGNED A VALUE "
         "OF 0.0001");
     sfr.DLEAK = 0.0001F;
@@ -175,7 +176,7 @@ void print_reach(const GRIDDATA& grid, int ISFROPT, const Reach& reach, const Re
 void warn_of_dry_cell(const GRIDDATA& grid, const Reach& reach) {
   const auto [layer, row, column] = grid.cell_at(reach.cell);
   if (grid.STRT(column, row, layer) > grid.bottom(layer)(column, row)) return;
-  list_line("     **WARNING** CELL BENEATH STREAM REACH IS INACTIVE");
+  list_warning("     **WARNING** CELL BENEATH STREAM REACH IS INACTIVE");
   list_line("     CELL BELOW MUST HAVE THE SAME SPECIFIC YIELD");
   list_line("     AND THE TOP ELEVATION OF ACTIVE CELL MUST EQUAL BOTTOM OF INACTIVE CELL");
   list_line("     INACTIVE CELL IS BELOW STREAM REACH AND SEGMENT:", integer(reach.number, 5),
@@ -253,8 +254,8 @@ void read_reaches(int unit, const GRIDDATA& grid, SFRDATA& sfr) {
 
 void warn_of_constant_head(int IBOUND, const Cell& cell, const Reach& reach) {
   list_line();
-  list_line(" *** WARNING *** STREAM SEGMENT", integer(reach.segment, 5), " REACH NO.",
-            integer(reach.number, 5), " IS CONNECTED TO A CONSTANT HEAD CELL.");
+  list_warning(" *** WARNING *** STREAM SEGMENT", integer(reach.segment, 5), " REACH NO.",
+               integer(reach.number, 5), " IS CONNECTED TO A CONSTANT HEAD CELL.");
   list_line(" IBOUND ARRAY VALUE IS", integer(IBOUND, 5), " AT LAYER", integer(cell.layer, 5),
             "; ROW", integer(cell.row, 5), "; COLUMN", integer(cell.column, 5), ".");
   list_line(
@@ -265,7 +266,7 @@ void warn_of_constant_head(int IBOUND, const Cell& cell, const Reach& reach) {
 
 void warn_of_first_inactive(const Cell& cell, const Reach& reach) {
   list_line();
-  list_line(
+  list_warning(
       " *** WARNING *** FIRST OCCURRENCE WHERE A STREAM REACH IS ASSIGNED TO AN INACTIVE CELL "
       "IS SEGMENT",
       integer(reach.segment, 5), " REACH NO.", integer(reach.number, 5));
@@ -276,13 +277,13 @@ void warn_of_first_inactive(const Cell& cell, const Reach& reach) {
 void warn_of_inactive(int count) {
   list_line();
   if (count == 1)
-    list_line(
+    list_warning(
         " *** WARNING *** ONLY 1 STREAM REACH WAS ASSIGNED TO A CELL WHERE THE IBOUND ARRAY "
         "WAS ZERO.");
   else
-    list_line(" *** WARNING *** A TOTAL OF", integer(count, 6),
-              " STREAM REACHES WERE ASSIGNED TO "
-              "CELLS WHERE THE IBOUND ARRAY WAS ZERO.");
+    list_warning(" *** WARNING *** A TOTAL OF", integer(count, 6),
+                 " STREAM REACHES WERE ASSIGNED TO "
+                 "CELLS WHERE THE IBOUND ARRAY WAS ZERO.");
   list_line(" PROGRAM SEARCHES FOR UPPERMOST ACTIVE CELL IN VERTICAL COLUMN FOR ALL OCCURRENCES.");
   list_line(
       " IF ALL CELLS IN A VERTICAL COLUMN ARE INACTIVE, STREAM LEAKAGE WILL NOT BE ALLOWED FOR "

@@ -8,6 +8,7 @@
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -54,7 +55,7 @@ bool read_period(int unit, int KPERIOD, SFRDATA& sfr) {
 
 void check_definitions(int unit, int n, const Segment& segment, bool first_period) {
   if (segment.definitions < 1 && first_period)
-    list_line("*** WARNING ***  INPUT DATA FOR SEGMENT", number(n), " WERE NOT DEFINED");
+    list_warning("*** WARNING ***  INPUT DATA FOR SEGMENT", number(n), " WERE NOT DEFINED");
   if (segment.definitions > 1)
     bad_input(unit, "*** ERROR ***  DATA FOR SEGMENT" + number(n) + " WERE DEFINED" +
                         number(segment.definitions) + " TIMES (INSTEAD OF ONCE)");
@@ -62,7 +63,7 @@ void check_definitions(int unit, int n, const Segment& segment, bool first_perio
 
 void check_elevations(int unit, int n, const SegmentInput& input) {
   if (input.upper.top > input.lower.top) return;
-  list_line(
+  list_warning(
       "*** WARNING *** UPSTREAM ELEVATION IS EQUAL TO OR LOWER THAN DOWNSTREAM ELEVATION FOR "
       "SEGMENT No. ",
       number(n));
@@ -73,19 +74,19 @@ void check_elevations(int unit, int n, const SegmentInput& input) {
 
 void check_diversion(int n, SegmentInput& input) {
   if (input.IPRIOR > as_much_as_there_is) {
-    list_line("*** WARNING *** IPRIOR > 0 FOR NSEG =", number(n));
+    list_warning("*** WARNING *** IPRIOR > 0 FOR NSEG =", number(n));
     list_line("THIS OPTION NOT YET AVAILABLE; CODE WILL ASSUME IPRIOR = 0");
     input.IPRIOR = as_much_as_there_is;
   }
   if (input.IPRIOR < keep_minimum) {
-    list_line("*** WARNING *** IPRIOR < -3 FOR NSEG =", number(n));
+    list_warning("*** WARNING *** IPRIOR < -3 FOR NSEG =", number(n));
     list_line("THIS VALUE IS OUT OF RANGE; CODE WILL ASSUME IPRIOR = 0");
     input.IPRIOR = as_much_as_there_is;
   }
   if (input.IPRIOR == fraction_of_flow && input.SEGSRC > 0 &&
       !(input.inflow >= 0 && input.inflow <= 1)) {
-    list_line("*** WARNING *** IPRIOR = -2 FOR NSEG =", number(n),
-              " & FLOW VALUE IS OUT OF RANGE (.0 - 1.);");
+    list_warning("*** WARNING *** IPRIOR = -2 FOR NSEG =", number(n),
+                 " & FLOW VALUE IS OUT OF RANGE (.0 - 1.);");
     list_line("ASSUME NO DIVERSION OF FLOW");
     input.inflow = 0;
   }
@@ -95,8 +96,8 @@ void check_links(int unit, int n, const SFRDATA& sfr, const LakesForStreams& lak
   const SegmentInput& input = sfr.segment(n).input;
   for (const int to : {input.SEGOUT, input.SEGSRC}) {
     if (to > sfr.NSS)
-      list_line(" *** WARNING *** SEGMENT", number(n), " NAMES SEGMENT", number(to),
-                ", WHICH DOES NOT EXIST: NO WATER FLOWS BETWEEN THEM");
+      list_warning(" *** WARNING *** SEGMENT", number(n), " NAMES SEGMENT", number(to),
+                   ", WHICH DOES NOT EXIST: NO WATER FLOWS BETWEEN THEM");
     if (to < 0 && !lakes.lakes.empty() && -to > int(lakes.lakes.size()))
       bad_input(unit, "STREAM SEGMENT" + number(n) + " NAMES LAKE" + number(-to) +
                           ", WHICH DOES NOT EXIST");
@@ -167,9 +168,9 @@ ChannelShape shape_of(const SegmentInput& input, float MANNCONST) {
 
 void check_thickness(Reach& reach) {
   if (reach.thickness >= 1E-15) return;
-  list_line(" *** WARNING *** STREAMBED THICKNESS FOR SEGMENT ", integer(reach.segment, 10),
-            " REACH ", integer(reach.number, 10), " IS ", exponent_unscaled(reach.thickness, 10, 4),
-            " WHICH IS ZERO OR LESS. ");
+  list_warning(" *** WARNING *** STREAMBED THICKNESS FOR SEGMENT ", integer(reach.segment, 10),
+               " REACH ", integer(reach.number, 10), " IS ",
+               exponent_unscaled(reach.thickness, 10, 4), " WHICH IS ZERO OR LESS. ");
   list_line(" VALUE MUST BE GREATER THAN ZERO-- IT HAS BEEN RESET TO 1.0");
   reach.thickness = 1;
 }

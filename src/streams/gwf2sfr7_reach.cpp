@@ -6,6 +6,7 @@
 
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -46,8 +47,8 @@ struct ReachBalance {
 
 void warn_of_depth(const Reach& reach, double error) {
   list_line();
-  list_line("     *** WARNING *** SFR FAILED TO CONVERGE FOR SEGMENT", integer(reach.segment, 7),
-            " REACH NO.", integer(reach.number, 7), " LAST ITERATION", exponent(error, 21, 10));
+  list_warning("     *** WARNING *** SFR FAILED TO CONVERGE FOR SEGMENT", integer(reach.segment, 7),
+               " REACH NO.", integer(reach.number, 7), " LAST ITERATION", exponent(error, 21, 10));
 }
 
 /// A reach holds the mean of the cross-sections at its ends.

@@ -9,14 +9,15 @@
 
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
 // --- From segment to segment ---
 
 void warn_of_inflow(int segment) {
-  list_line("*** WARNING *** FLOW INTO TRIBUTARY STREAM SEGMENT No. ", integer(segment, 6),
-            " WAS NEGATIVE; FLOWIN RE-SET = 0.0");
+  list_warning("*** WARNING *** FLOW INTO TRIBUTARY STREAM SEGMENT No. ", integer(segment, 6),
+               " WAS NEGATIVE; FLOWIN RE-SET = 0.0");
 }
 
 struct PassKind {
@@ -170,11 +171,11 @@ void Pass::hand_on(int n, PassingFlow flow) {
 void warn_of_lake_outflow(int n, int lake, Segment& segment) {
   if (segment.inflow < 0) {
     list_line();
-    list_line("     *** WARNING *** NEGATIVE LAKE OUTFLOW NOT ALLOWED; SEG = ", integer(n, 6));
+    list_warning("     *** WARNING *** NEGATIVE LAKE OUTFLOW NOT ALLOWED; SEG = ", integer(n, 6));
     list_line(blanks(10), "CODE WILL ASSUME FLOW = 0.0");
     segment.inflow = 0;  // one warning a stress period is enough
   } else if (segment.LKOUTSPEC < segment.inflow) {
-    list_line(
+    list_warning(
         "*** WARNING *** SPECIFIED OUTFLOW VOLUME FOR TIME STEP IS GREATER THAN VOLUME IN "
         "LAKE ",
         integer(lake, 5));

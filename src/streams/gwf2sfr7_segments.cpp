@@ -6,6 +6,7 @@
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -60,8 +61,9 @@ void check_section(int unit, int n, const SegmentInput& input) {
 void reset_first(float& value, float reset, int n, const char* name, const char* told) {
   if (value > 0) return;
   value = reset;
-  list_line(" *** WARNING *** FIRST ", name, " VALUE IN TABLE OF FLOW VERSUS DEPTH AND WIDTH IS ",
-            "LESS THAN OR EQUAL TO ZERO FOR SEGMENT NUMBER", number(n));
+  list_warning(" *** WARNING *** FIRST ", name,
+               " VALUE IN TABLE OF FLOW VERSUS DEPTH AND WIDTH IS ",
+               "LESS THAN OR EQUAL TO ZERO FOR SEGMENT NUMBER", number(n));
   list_line(" VALUE SHOULD BE GREATER THAN ZERO-- IT HAS BEEN RESET TO ", told,
             " BUT MAY CAUSE INSTABILITY");
 }
@@ -88,9 +90,9 @@ void check_table(int unit, int n, SegmentInput& input) {
       bad_input(unit,
                 "THE RATING TABLE OF SEGMENT" + number(n) + " HAS A WIDTH THAT IS NOT ABOVE 0");
     if (input.widths[i] >= input.widths[i - 1]) continue;
-    list_line(" *** WARNING *** SEGMENT NUMBER", number(n), " HAS SPECIFIED WIDTH VALUE OF",
-              number(double(input.widths[i])), " IN LOCATION", number(int(i) + 1),
-              " THAT IS LESS THAN PRECEDING VALUE");
+    list_warning(" *** WARNING *** SEGMENT NUMBER", number(n), " HAS SPECIFIED WIDTH VALUE OF",
+                 number(double(input.widths[i])), " IN LOCATION", number(int(i) + 1),
+                 " THAT IS LESS THAN PRECEDING VALUE");
     list_line(" FOR MOST CHANNELS, WIDTH NORMALLY INCREASES WITH FLOW");
   }
 }

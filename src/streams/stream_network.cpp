@@ -4,6 +4,7 @@
 #include <queue>
 
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 SegmentLists::SegmentLists(int segments, const std::vector<StreamLink>& links,
                            int StreamLink::*owner)
@@ -86,6 +87,6 @@ StreamNetwork order_streams(int segments, const std::vector<StreamLink>& tributa
 
 void warn_of_rings(const StreamNetwork& network) {
   for (const StreamLink& link : network.late_links)
-    list_line(" *** WARNING *** WATER RUNS IN A RING, FROM STREAM SEGMENT", integer(link.from, 6),
-              " BACK INTO SEGMENT", integer(link.to, 6));
+    list_warning(" *** WARNING *** WATER RUNS IN A RING, FROM STREAM SEGMENT",
+                 integer(link.from, 6), " BACK INTO SEGMENT", integer(link.to, 6));
 }

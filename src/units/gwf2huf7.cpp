@@ -25,7 +25,9 @@ struct LayerRow {
         bottom(grid.bottom(layer).slice(row).data()),
         follows_head(grid.LAYTHEAD(layer) != 0) {}
   double water_surface(std::size_t c) const {
-    return follows_head ? std::min(head[c], double(top[c])) : double(top[c]);
+    const double upper = double(top[c]), lower = double(bottom[c]);
+    if (!follows_head) return upper;
+    return std::max(std::min(head[c], upper), lower + LEAST_FILM * (upper - lower));
   }
 };
 

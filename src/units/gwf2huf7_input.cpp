@@ -6,6 +6,7 @@
 #include <set>
 
 #include "flow/layer_preparation.hpp"
+#include "flow/property_check.hpp"
 #include "units/unit_input.hpp"
 #include "units/unit_properties.hpp"
 #include "units/unit_sums.hpp"
@@ -15,6 +16,7 @@
 #include "utilities/listing.hpp"
 #include "utilities/parameter_table.hpp"
 #include "utilities/parameters.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -171,9 +173,9 @@ ClusterTarget unit_target(const HUFDATA& huf) {
             const int number = next_unit(line, huf, false);
             const bool has_ratio = huf.units[std::size_t(number - 1)].UNITVANI != 0;
             if (type == (has_ratio ? "VK" : "VANI"))
-              list_line(" WARNING: THE FLAG OF THIS UNIT MAKES THE PARAMETER'S VALUES ",
-                        has_ratio ? "RATIOS OF HORIZONTAL TO VERTICAL CONDUCTIVITY"
-                                  : "VERTICAL CONDUCTIVITIES");
+              list_warning(" WARNING: THE FLAG OF THIS UNIT MAKES THE PARAMETER'S VALUES ",
+                           has_ratio ? "RATIOS OF HORIZONTAL TO VERTICAL CONDUCTIVITY"
+                                     : "VERTICAL CONDUCTIVITIES");
             return number;
           }};
 }
@@ -208,8 +210,8 @@ void check_storage(const GRIDDATA& grid, const TypeNames& types) {
     stop("Simulation is steady state and SYTP parameter(s) are",
          " defined in the HUF Package (STOP GWF2HUF7RPGD)");
   if (transient && !convertible && !SS && !SYTP)
-    tell("WARNING: NOTHING STORES WATER. All layers are confined, ",
-         "and their storage comes from SS or SYTP parameters only");
+    list_warning("   WARNING: NOTHING STORES WATER. All layers are confined, ",
+                 "and their storage comes from SS or SYTP parameters only");
 }
 
 // --- The files of the added capabilities ---
@@ -313,6 +315,12 @@ void GWF2HUF7RPGD(int GRIDNUM) {
     std::fill(huf.last_head.begin(), huf.last_head.end(), std::numeric_limits<double>::quiet_NaN());
   }
   build_unit_properties(grid, huf);
+  PropertyCheck check;
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    check.look_at(huf.HKLAY.slice(k), k, "HORIZONTAL CONDUCTIVITY");
+    check.look_at(huf.VK.slice(k), k, "VERTICAL CONDUCTIVITY");
+  }
+  check.warn();
   describe_layers(grid, huf, LAYWT, flow);
   form_lasting_properties(grid, huf);
   SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);

@@ -9,6 +9,7 @@
 #include "utilities/budget_records.hpp"
 #include "utilities/budget_table.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -17,23 +18,14 @@ constexpr const char *GROUND_WATER_ET = "           GW ET", *ALL_ET = "         
 
 /// Water without a cell to go to is lost, which every time step tells anew.
 void list_lost_columns(const GRIDDATA& grid, const UZFDATA& uzf) {
-  for (const UzfColumn& column : uzf.columns) {
-    if (receiving_cell(grid, uzf, column) != 0) continue;
-    const Cell cell = grid.cell_at(column.number);
-    const std::string place = " ROW " + std::string(integer(cell.row)) + " AND COLUMN " +
-                              std::string(integer(cell.column));
-    if (uzf.NUZTOP == highest_active) {
-      list_line(" ***WARNING***NUZTOP IS 3 AND ALL LAYERS  IN", place, " ARE INACTIVE.");
-      list_line(" UNSATURATED FLOW WILL NOT BE ADDED TO ANY LAYER-- SOME WATER MAY FLOW PAST ",
-                "LOWEST LAYER");
-    } else {
-      list_line(uzf.NUZTOP == top_layer ? " ***WARNING***NUZTOP IS 1 AND UPPERMOST"
-                                        : " ***WARNING***NUZTOP IS 2 AND SPECIFIED",
-                " LAYER FOR", place, " IS INACTIVE.");
-      list_line(" UNSATURATED FLOW WILL NOT BE ADDED TO AN ACTIVE LAYER-- SUGGEST CHANGING ",
-                "NUZTOP TO 3");
-    }
-  }
+  OddCells lost(
+      uzf.NUZTOP == highest_active
+          ? "COLUMNS THAT LOSE THE WATER OF THEIR SOIL, SINCE ALL THEIR LAYERS ARE INACTIVE"
+          : "COLUMNS THAT LOSE THE WATER OF THEIR SOIL, SINCE THE LAYER THAT NUZTOP NAMES IS "
+            "INACTIVE (3 TAKES THE HIGHEST ACTIVE ONE)");
+  for (const UzfColumn& column : uzf.columns)
+    if (receiving_cell(grid, uzf, column) == 0) lost.note(column.number);
+  lost.warn();
 }
 
 // --- Cell-by-cell records ---

@@ -40,16 +40,20 @@ Line ground_water_uptake(const ColumnTop& top, double uptake, double head) {
 }
 
 void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& step) {
+  // Some days need room for many more waves than remain. The columns share it, and keep no more
+  // than they fill.
+  static Profile profile;
+  profile = column.profile;
   auto& moved = column.moved;
-  moved.profile = column.profile;
   double entered = 0, taken = 0;
   const double part = step.length / step.parts;
   for (int i = 0; i < step.parts; ++i) {
-    entered += move_waves(moved.profile, column.soil, step.waves, moved.rate, part) * part;
+    entered += move_waves(profile, column.soil, step.waves, moved.rate, part) * part;
     if (moved.reach > 0)
-      taken += take_up(moved.profile, column.soil,
+      taken += take_up(profile, column.soil,
                        {top.demand / top.root_depth, moved.reach, top.root_content}, part);
   }
+  Profile(profile).swap(moved.profile);
   moved.infiltration = entered / step.length;
   moved.uptake = taken / step.length;
 }

@@ -6,6 +6,7 @@
 #include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -35,7 +36,7 @@ UzfGage read_gage(int input_unit) {
 void check_place(const GRIDDATA& grid, const UZFDATA& uzf, int number, UzfGage& gage) {
   const auto switch_off = [&gage](const std::string& reason) {
     list_line(" ");
-    list_line("WARNING--- ", reason, " NO OUTPUT WILL BE PRINTED TO THIS FILE");
+    list_warning("WARNING--- ", reason, " NO OUTPUT WILL BE PRINTED TO THIS FILE");
     list_line();
     gage.unit = 0;
   };
@@ -164,7 +165,7 @@ void read_gages(UZFDATA& uzf, int count, int input_unit) {
     UzfGage gage = read_gage(input_unit);
     const int number = int(uzf.gages.size()) + 1;
     if (gage.option == gage_profile && area_of(uzf, gage) <= 0) {
-      list_line(
+      list_warning(
           " **WARNING** Printing of water content profiles is not possible when IUZFOPT <= 0.");
       list_line(" Removing gage ", integer(number));
       continue;

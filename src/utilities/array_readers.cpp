@@ -13,6 +13,8 @@
 #include "utilities/files.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
+#include "utilities/griddata.hpp"
+#include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
 #include "utilities/words.hpp"
@@ -35,6 +37,7 @@ struct ArraySource {
   std::string format;
   int print_code = 0;
   bool close_after = false;  ///< the record names a file, which serves this array alone
+  InputLine record = {};     ///< the control record
 };
 
 /// Integer arrays take "2.0" for 2.
@@ -127,6 +130,13 @@ constexpr const char* CONTROL_RECORDS =
 /// Reads a record with its fields in fixed columns.
 template <class T>
 ArraySource<T> fixed_form(const InputLine& line, std::string_view title, int layer) {
+  const GRIDDATA* const grid = GridSlots<GRIDDATA>::current;
+  if (!more_words(line) && grid != nullptr && grid->IFREEFMT != 0) {
+    OddLines blank;
+    blank.note(
+        line, "A BLANK LINE STANDS IN THE PLACE OF " + name_of(title, layer) + ", WHICH BECOMES 0");
+    blank.warn();
+  }
   const auto unit = to_integer(text_field(line, 1, 10));
   const auto factor = to_factor<T>(text_field(line, 11, 10));
   const auto print_code = to_integer(text_field(line, 41, 10));
@@ -154,9 +164,10 @@ void read_binary(View2<T> array, std::string_view title, int unit) {
 }
 
 template <class T>
-void read_text(View2<T> array, const std::string& title, int unit, const std::string& format) {
+void read_text(View2<T> array, const std::string& title, const ArraySource<T>& source) {
+  const int unit = source.unit;
   const std::ptrdiff_t columns = array.extent(1), rows = array.extent(2);
-  if (format == "(FREE)") {
+  if (source.format == "(FREE)") {
     OddLines odd;
     for (std::ptrdiff_t row = 1; row <= rows; ++row) {
       FreeList values(unit, title);
@@ -165,7 +176,7 @@ void read_text(View2<T> array, const std::string& title, int unit, const std::st
     }
     odd.warn();
   } else {
-    const FormatText<T> layout(format);
+    const FormatText<T> layout(source.format, &source.record);
     for (std::ptrdiff_t row = 1; row <= rows; ++row) layout.read(unit, &array(1, row), columns);
   }
 }
@@ -201,9 +212,12 @@ void read_values(View2<T> array, std::string_view title, int layer, const ArrayS
   } else {
     list_line(" READING ON UNIT ", integer(source.unit, 4),
               " WITH FORMAT: ", text(source.format, 20));
-    read_text(array, name_of(title, layer), source.unit, source.format);
+    read_text(array, name_of(title, layer), source);
   }
-  if (source.close_after) close_file(OPENCLOSE_UNIT);
+  if (source.close_after) {
+    if (!binary) warn_of_rest(OPENCLOSE_UNIT);
+    close_file(OPENCLOSE_UNIT);
+  }
   scale(array, title, source.factor);
 }
 
@@ -216,14 +230,12 @@ void read_array(View2<T> array, std::string_view title, int layer, int input_uni
               "END OF FILE REACHED WHERE MORE INPUT IS NEEDED: " + name_of(title, layer));
   auto source = free_form<T>(*line, may_be_binary);
   if (!source) source = fixed_form<T>(*line, title, layer);
+  source->record = *line;
   if (source->unit == 0 || (source->unit < 0 && !may_be_binary)) {
     set_constant(array, title, layer, source->factor);
     return;
   }
-  if (!is_open(std::abs(source->unit)))
-    bad_input(*line, "UNIT" + std::string(integer(std::abs(source->unit), 5)) +
-                         " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: " +
-                         name_of(title, layer) + CONTROL_RECORDS);
+  check_unit(*line, std::abs(source->unit), name_of(title, layer) + CONTROL_RECORDS);
   read_values(array, title, layer, *source);
   if (source->print_code >= 0) print(source->print_code);
 }

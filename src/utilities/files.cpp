@@ -19,11 +19,14 @@ namespace {
 
 constexpr std::size_t INPUT_BLOCK = std::size_t{1} << 16;
 constexpr std::size_t OUTPUT_BLOCK = std::size_t{1} << 20;
+/// Some editors begin a file with it.
+constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
 
 std::map<FileIdentity, int> handles;  ///< on how many units a file is open
 std::map<int, std::unique_ptr<File>> open_files;
 int listing_unit = CONSOLE;
 std::set<FileIdentity> inputs_read;  ///< the input files that are closed again
+std::set<FileIdentity> texts_read;   ///< all that gave text
 
 File& console() {
   static File file(stdout, "the console", {});
@@ -124,6 +127,9 @@ bool File::refill() {
   block_offset_ += std::int64_t(at_);
   at_ = 0;
   filled_ = kept + std::fread(block_.data() + kept, 1, block_.size() - kept, stream_);
+  if (identity_) texts_read.insert(identity_);
+  if (block_offset_ == 0 && std::string_view(block_.data(), filled_).rfind(BYTE_ORDER_MARK, 0) == 0)
+    text_offset_ = std::int64_t(at_ = BYTE_ORDER_MARK.size());
   return filled_ > kept;
 }
 
@@ -160,6 +166,7 @@ bool File::next_record(std::string_view& record) {
 void File::go_to(RecordPlace place) {
   start_reading();
   record_number_ = place.number;
+  place.offset = std::max(place.offset, text_offset_);
   if (place.offset >= block_offset_ && place.offset <= block_offset_ + std::int64_t(filled_)) {
     at_ = std::size_t(place.offset - block_offset_);
     return;
@@ -192,6 +199,10 @@ void File::start_writing() {
   if (!identity_) return;  // devices have no length to cut
   const std::int64_t position = block_offset_ + std::int64_t(at_);
   std::error_code error;
+  const bool stands_inside =
+      position > 0 && std::uintmax_t(position) < std::filesystem::file_size(name_, error);
+  if (stands_inside || texts_read.count(identity_) != 0)
+    stop_run("FILE ", name_, " CANNOT BE WRITTEN: THE RUN HAS READ IT");
   std::filesystem::resize_file(name_, std::uintmax_t(position), error);
   if (error || std::fseek(stream_, long(position), SEEK_SET) != 0) write_failed(name_);
 }
@@ -249,6 +260,14 @@ int free_unit(int first) {
   return first;
 }
 
+std::vector<int> units_of_input() {
+  std::vector<int> units;
+  for (const auto& [unit, file] : open_files)
+    if (file->form() == FileForm::text && file->record_number() > 0 && !file->is_written())
+      units.push_back(unit);
+  return units;
+}
+
 std::string file_name(int unit) {
   const auto place = open_files.find(unit);
   return place == open_files.end() ? "" : place->second->name();
@@ -291,6 +310,7 @@ std::string close_files() {
     if (!file->close() && lost.empty()) lost = file->name();
   open_files.clear();
   inputs_read.clear();
+  texts_read.clear();
   listing_unit = CONSOLE;
   return lost;
 }

@@ -45,7 +45,7 @@ struct RecordPlace {
 };
 
 /// One open file. A file that is only read is never changed; the first write cuts it off at the
-/// place reached so far, as sequential files do.
+/// place reached so far, as sequential files do. A file that gave the run text is never written.
 class File {
  public:
   File(std::FILE* stream, std::string name, FileSettings settings);
@@ -57,6 +57,7 @@ class File {
   const FileIdentity& identity() const { return identity_; }
   FileForm form() const { return settings_.form; }
   bool can_write() const { return settings_.action == FileAction::read_write; }
+  bool is_written() const { return writing_; }
   /// The number of the record read last, counted from 1.
   int record_number() const { return record_number_; }
 
@@ -88,6 +89,7 @@ class File {
   std::vector<char> block_, last_block_;  ///< input; the last one keeps older records valid
   std::size_t at_ = 0, filled_ = 0;
   std::int64_t block_offset_ = 0;  ///< where the block begins in the file
+  std::int64_t text_offset_ = 0;   ///< where the text begins: behind a byte order mark, if any
   int record_number_ = 0;
   std::string output_;
   bool writing_ = false, warned_ = false;
@@ -104,6 +106,8 @@ void append_to_file(const std::string& name, std::string_view text);
 bool is_open(int unit);
 /// The first unit from this one on that has no file.
 int free_unit(int first);
+/// The units whose files give text that the run has begun to read.
+std::vector<int> units_of_input();
 /// The name of the unit's file, for messages.
 std::string file_name(int unit);
 void close_file(int unit);

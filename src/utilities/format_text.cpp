@@ -21,7 +21,8 @@ bool holds(std::string_view characters, char c) { return characters.find(c) != c
 
 class Parser {
  public:
-  Parser(std::string_view text, std::string_view fields) : text_(text), fields_(fields) {}
+  Parser(std::string_view text, std::string_view fields, const InputLine* line)
+      : text_(text), fields_(fields), line_(line) {}
 
   std::vector<Edit> parse() {
     std::string plain = UUPPER(text_);
@@ -33,8 +34,10 @@ class Parser {
 
  private:
   [[noreturn]] void refuse() const {
-    stop_run("\"", text_, "\" IS NO FORMAT FOR ",
-             holds(fields_, 'I') ? "INTEGERS" : "REAL NUMBERS");
+    const std::string reason = "\"" + std::string(text_) + "\" IS NO FORMAT FOR " +
+                               (holds(fields_, 'I') ? "INTEGERS" : "REAL NUMBERS");
+    if (line_ != nullptr) bad_input(*line_, reason);
+    stop_run(reason);
   }
 
   char next() {
@@ -96,6 +99,7 @@ class Parser {
   }
 
   std::string_view text_, fields_, rest_;
+  const InputLine* line_;
 };
 
 template <class T>
@@ -211,8 +215,9 @@ void apply_to_all(const std::vector<Edit>& edits, Step& step) {
 }  // namespace
 
 template <class T>
-FormatText<T>::FormatText(std::string_view text)
-    : text_(trimmed(text)), edits_(Parser(text_, std::is_integral_v<T> ? "IG" : "FEDG").parse()) {}
+FormatText<T>::FormatText(std::string_view text, const InputLine* line)
+    : text_(trimmed(text)),
+      edits_(Parser(text_, std::is_integral_v<T> ? "IG" : "FEDG", line).parse()) {}
 
 template <class T>
 void FormatText<T>::read(int unit, T* values, std::ptrdiff_t count) const {

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+struct InputLine;
+
 /// One edit descriptor, or a group of them.
 struct Edit {
   char kind;      ///< I F E D G for a value, X blank, / next record, P scale, ( a group
@@ -19,8 +21,9 @@ struct Edit {
 template <class T>
 class FormatText {
  public:
-  /// Stops the run when the text is no format or has no field for such values.
-  explicit FormatText(std::string_view text);
+  /// Stops the run when the text is no format or has no field for such values, and shows the line
+  /// that gives it.
+  explicit FormatText(std::string_view text, const InputLine* line = nullptr);
 
   /// Reads the values from whole records, starting the text again on the next record whenever it
   /// is used up.

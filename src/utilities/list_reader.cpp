@@ -8,6 +8,12 @@
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
+void check_unit(const InputLine& line, int unit, const std::string& values) {
+  if (!is_open(unit))
+    bad_input(line, "UNIT" + std::string(integer(unit, 5)) +
+                        " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: " + values);
+}
+
 ListRecords::ListRecords(int input_unit, bool echo, int width)
     : unit_(input_unit), width_(width), echo_(echo) {
   const InputLine line = next();
@@ -16,9 +22,7 @@ ListRecords::ListRecords(int input_unit, bool echo, int width)
   if (control == "EXTERNAL") {
     unit_ = next_integer(words);
     if (echo) list_line(" Reading list on unit ", integer(unit_, 4));
-    if (!is_open(unit_))
-      bad_input(line, "UNIT" + std::string(integer(unit_, 5)) +
-                          " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: A LIST");
+    check_unit(line, unit_, "A LIST");
   } else if (control == "OPEN/CLOSE") {
     const std::string name = next_word(words);
     unit_ = free_unit(OPENCLOSE_UNIT);
@@ -173,4 +177,5 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
         free_format ? "" : "\n COLUMNS OF 10 ARE READ: THE BASIC PACKAGE LACKS THE OPTION FREE");
   }
   odd.warn();
+  records.end();
 }

@@ -12,6 +12,9 @@
 #include "utilities/griddata.hpp"
 #include "utilities/words.hpp"
 
+/// Stops at a record that looks for its values on a unit without a file.
+void check_unit(const InputLine& line, int unit, const std::string& values);
+
 /// The records of one list, wherever they stand. A file that the list names is closed at its end.
 class ListRecords {
  public:
@@ -24,6 +27,10 @@ class ListRecords {
   template <class T = float>
   T scale_factor(int first_value, int last_value);
   InputLine next();
+  /// Comes after the last entry: a file of the list's own should end there.
+  void end() const {
+    if (own_file_) warn_of_rest(unit_);
+  }
   /// Keeps a record for the next call.
   void take_back(const InputLine& line) { kept_ = line; }
 

@@ -5,6 +5,7 @@
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -249,7 +250,7 @@ void OddLines::note_unread(const InputLine& line) {
 void OddLines::warn() const {
   if (count_ == 0) return;
   list_line();
-  list_line(" WARNING: ", first_);
+  list_warning(" WARNING: ", first_);
   if (count_ > 1) list_line(" THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER LINES");
 }
 

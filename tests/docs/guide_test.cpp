@@ -27,8 +27,9 @@ struct Example {
   std::map<std::string, std::string> names;  ///< of the files by type, where the name file has them
 };
 
-/// Sand over gravel: 2 layers, 4 rows and 5 columns of 100 m; specified heads in the first column.
-/// A steady period, then 30 days in 3 steps.
+/// Sand over gravel: 2 layers, 4 rows and 5 columns of 100 m, and a lake beside the first column. A
+/// steady period, then 30 days in 3 steps. It has no more than every model needs, so that an
+/// example shows all that its file calls for.
 Example base_model() {
   Example base;
   base.files["DIS"] = R"(2 4 5 2 4 2
@@ -42,15 +43,19 @@ CONSTANT 0
 30 3 1.2 TR
 )";
   base.files["BAS6"] = R"(FREE
-INTERNAL 1 (FREE) 0
--1 1 1 1 1
--1 1 1 1 1
--1 1 1 1 1
--1 1 1 1 1
+CONSTANT 1
 CONSTANT 1
 -999
 CONSTANT 18
 CONSTANT 18
+)";
+  base.files["GHB"] = R"(4 0
+4
+1 1 1 18 1000
+1 2 1 18 1000
+1 3 1 18 1000
+1 4 1 18 1000
+-1
 )";
   base.files["LPF"] = R"(50 -888 0
 1 0

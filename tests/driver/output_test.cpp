@@ -100,7 +100,6 @@ TEST(OutputControl, LooksForFilesBeforeTheFirstTimeStep) {
       {"", "EVT", "1 77\n", "THE FLOWS OF EVT"},
       {"", "ETS", "1 77 0 1\n", "THE FLOWS OF ETS"},
       {"", "FHB", "1 1 0 0 77 0 0\n", "THE FLOWS OF FHB"},
-      {"", "FHB", "1 1 0 0 0 0 0\n77 1 1\n", "TIMES FOR SPECIFYING FLOWS AND HEADS"},
       {"", "RES", "         1" + unit + "\n", "THE FLOWS OF RES"},
       {"", "STR", none + none + none + none + none + none + none + unit, "THE FLOWS OF STR"},
       {"", "SFR", "1 1 0 0 1 0 0 -77\n", "THE FLOWS OF SFR"},

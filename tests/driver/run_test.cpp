@@ -31,6 +31,10 @@ TEST(Run, StepsThroughAllPeriodsAndKeepsTheHeads) {
                                          "19.000     5.20192E-02"));
   EXPECT_THAT(model.read("console"), HasSubstr(" Normal termination of simulation"));
   EXPECT_EQ(model.read("errors"), "");
+
+  const std::string saved = model.read("heads");
+  EXPECT_EQ(run_program(model, "model.nam >&-"), 0) << "without a console, as under a scheduler";
+  EXPECT_EQ(model.read("heads"), saved);
 }
 
 TEST(Examples, RunAndBalance) {
@@ -66,7 +70,8 @@ TEST_P(StopsOnBadInput, AndSaysWhere) {
   model.write(GetParam().file, GetParam().content);
   EXPECT_EQ(model.run(), 1);
   EXPECT_THAT(model.listing(), HasSubstr(GetParam().message));
-  EXPECT_THAT(model.read("errors"), HasSubstr("see model.lst"));
+  EXPECT_THAT(model.read("errors"),
+              AllOf(HasSubstr("see model.lst"), HasSubstr(GetParam().message)));
   EXPECT_THAT(model.read("console"), Not(HasSubstr("Normal termination")));
 }
 
@@ -95,7 +100,7 @@ INSTANTIATE_TEST_SUITE_P(
         BadInput{"model.bas", "FREE\nCONSTANT 1\n-999\n", "FILE: model.bas, LINE 3"},
         BadInput{"model.bas", "FREE\nCONSTANT 1\nnan\nCONSTANT 0\n", "\"nan\" IS NOT A REAL"},
         BadInput{"model.oc", "HEAD SHOW\n", "ERROR READING OUTPUT CONTROL"},
-        BadInput{"model.oc", "HEAD SAVE FORMAT (5X)\n", "(5X)"},
+        BadInput{"model.oc", "HEAD SAVE FORMAT (5X)\n", "FILE: model.oc, LINE 1"},
         BadInput{"model.oc", "# nothing but a comment\n", "END OF FILE"},
         BadInput{"multipliers", "1\nM FUNCTION\nM1+M2\n", "NOT BEEN PREVIOUSLY DEFINED:M1+M2"},
         BadInput{"values", "2\nhk 1\nHK 2\n", "LISTED MORE THAN ONCE"},
@@ -152,6 +157,28 @@ TEST(NameFile, StopsOnEntriesThatCannotBeRight) {
     EXPECT_THAT(model.read(c.told_in), HasSubstr(c.message));
   }
   EXPECT_EQ(model.read("model.dis"), dis) << "input must never be emptied";
+}
+
+TEST(Run, DoesNotWriteOverWhatItHasRead) {
+  Model model(ModelGrid{});
+  model.write("arrays", "7\n");
+  model.write("model.bas", "FREE\nCONSTANT 1\n-999\nOPEN/CLOSE arrays 1 (FREE) -1\n");
+  const std::string files =
+      "LIST 7 model.lst\nDIS 11 model.dis\nBAS6 12 model.bas\nOC 13 model.oc\n";
+  for (const std::string input : {"arrays", "model.nam"}) {
+    model.write("model.nam", files + "DATA(BINARY) 51 " + input + "\n");
+    const std::string before = model.read(input);
+    EXPECT_EQ(run_program(model, "model.nam"), 1);
+    EXPECT_THAT(model.read("errors"), HasSubstr("CANNOT BE WRITTEN: THE RUN HAS READ IT"));
+    EXPECT_EQ(model.read(input), before);
+  }
+  // The heads of one run are the start of the next one, which may save its own in their place.
+  model.write("model.nam", files + "DATA(BINARY) 51 heads\n");
+  EXPECT_EQ(run_program(model, "model.nam"), 0);
+  const std::string heads = model.read("heads");
+  model.write("model.bas", "FREE\nCONSTANT 1\n-999\nOPEN/CLOSE heads 1 (BINARY) -1\n");
+  EXPECT_EQ(run_program(model, "model.nam"), 0);
+  EXPECT_EQ(model.read("heads"), heads);
 }
 
 TEST(Run, TellsWhereWaterHasNoWayOut) {

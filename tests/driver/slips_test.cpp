@@ -14,7 +14,7 @@ Model small_model(const std::string& options = "FREE") {
   ModelGrid grid;
   grid.rows = 2;
   grid.columns = 3;
-  grid.ibound = {"INTERNAL 1 (FREE) 0\n-1 1 1\n-1 1 1"};
+  grid.ibound = {"INTERNAL 1 (FREE) 0\n-1 1 1\n-1 1 0"};
   grid.options = options;
   Model model(grid);
   model.add_flow_and_solver();
@@ -49,7 +49,7 @@ TEST(Slips, AreShownAndRemarksAreNot) {
     model.package(type, content);
     EXPECT_EQ(model.run(), 0) << model.listing();
     if (warning.empty())
-      EXPECT_THAT(model.listing(), Not(HasSubstr("WARNING")));
+      EXPECT_THAT(model.listing() + model.read("console"), Not(HasSubstr("WARNING")));
     else
       EXPECT_THAT(model.listing(), AllOf(HasSubstr(warning), HasSubstr(":\n " + line + "\n")));
   }
@@ -71,10 +71,43 @@ TEST(Slips, ThatStopTheRunNameTheWayOut) {
   }
 }
 
+TEST(Slips, InManyCellsAreToldOnce) {
+  const std::string first = ". THE FIRST: LAYER 1, ROW ";
+  const struct {
+    std::string type, content, warning;
+  } cases[] = {
+      {"WEL", "3 0\n3\n1 1 2 -1\n1 2 3 -5\n1 2 3 0\n", "TAKE NOTHING: 1" + first + "2, COLUMN 3"},
+      {"DRN", "2 0\n2\n1 1 2 5 -1\n1 1 3 5 -1\n",
+       "NEGATIVE CONDUCTANCE: 2" + first + "1, COLUMN 2"},
+      {"RIV", "2 0\n2\n1 1 2 5 1 5\n1 1 3 5 1 6\n", "ABOVE THE STAGE OF THEIR RIVER: 1" + first},
+      {"RES",
+       "         1         0         1\nINTERNAL 1 (FREE) 0\n0 1 2\n0 0 0\nCONSTANT 4\nCONSTANT 1\n"
+       "CONSTANT 1\n5 5\n",
+       "WHICH LEAK NOTHING: 1" + first + "1, COLUMN 3"},
+      {"LPF", "0 -888 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) 0\n1 1 1\n1 -1 -1\nCONSTANT 1\n",
+       "NEGATIVE VALUES OF HYD. COND. ALONG ROWS: 1" + first + "2, COLUMN 2"},
+      {"WEL", "1 0\n1\n1 1 2 -1\n\n# the other one\n1 1 3 -1\n", "WEL, LINE 6:\n 1 1 3 -1\n"},
+      {"RCH", "1 0\n0\n\n", "A BLANK LINE STANDS IN THE PLACE OF RECHARGE"},
+  };
+  for (const auto& [type, content, warning] : cases) {
+    SCOPED_TRACE(type + "\n" + content);
+    Model model = small_model();
+    if (type == "LPF")
+      model.write("model.LPF", content);
+    else
+      model.package(type, content);
+    model.run_well();
+    EXPECT_THAT(model.listing(), HasSubstr(warning));
+    EXPECT_THAT(model.read("console"), HasSubstr(" THE LISTING HAS 1 WARNING."));
+  }
+}
+
 TEST(Slips, ThatLoseOutputAreShown) {
   for (const auto& [control, warning] :
        {std::pair("HEAD SAVE UNIT 51\nPERIOD 1 STEP 12\nSAVE HEAD\n",
                   "TIME STEP 12 OF STRESS PERIOD 1, WHICH THE MODEL DOES NOT HAVE"),
+        std::pair("HEAD SAVE UNIT 51\nPERIOD 1 STEP 1\nSAVE HEAD\nPERIOD 1 STEP 1\nSAVE HEAD\n",
+                  "TIME STEP 1 OF STRESS PERIOD 1 BEHIND TIME STEP 1 OF STRESS PERIOD 1"),
         std::pair("PERIOD 1 STEP 1\nSAVE HEAD\n", "THE OPTIONS LACK \"HEAD SAVE UNIT\"")}) {
     Model model = small_model();
     model.write("model.oc", control);

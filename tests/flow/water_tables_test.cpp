@@ -50,3 +50,82 @@ TEST(DryCells, StayDryWhereAWellDriesThemTimeAndAgain) {
                 testing::Pointwise(testing::DoubleNear(1E-5), {-4.0, -4.0, -888.0, -4.0, -4.0}));
   }
 }
+
+// 0.2 of water perched beside a fixed head seep through the bottom of their cell much faster than
+// new water comes from the side. The cell runs dry, and nothing flows through it.
+TEST(FallingWater, LeavesNoFilmThatLeaks) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 50;
+  grid.bottoms = {-8, -20};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1", "INTERNAL 1 (FREE) -1\n-1 1"};
+  grid.layer_heads = {"CONSTANT -7.8", "CONSTANT -15"};
+  const std::vector<std::pair<std::string, std::string>> packages{
+      {"LPF",
+       "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n"
+       "CONSTANT 0.01\nCONSTANT 0.01\nCONSTANT 10\nCONSTANT 0.01\n"},
+      {"ZAR2", unit_file("1 1\n0 0\n", {{0, 8, 0.01, 0.01}, {-8, 12, 10, 0.01}})}};
+  for (const auto& [type, file] : packages) {
+    SCOPED_TRACE(type);
+    Model model(grid);
+    model.package(type, file);
+    model.package("PCG", SOLVER);
+    model.run_well();
+    EXPECT_THAT(model.heads(),
+                testing::Pointwise(testing::DoubleNear(1E-6), {-7.8, -888.0, -15.0, -15.0}));
+    EXPECT_THAT(model.flows("FLOW LOWER FACE"), testing::Each(0));
+  }
+}
+
+// Rain needs no thickness worth telling to pass through sand, yet the cell must stay: without it
+// the rain would be lost, and with the rain the water table beneath, at -20 + 0.001 x 1E4 / 50.
+TEST(FallingWater, PassesRainThroughAnEmptyCell) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.delr = grid.delc = 100;
+  grid.bottoms = {-10, -30};
+  grid.layer_heads = {"CONSTANT -6", "CONSTANT -20"};
+  const std::string properties = "CONSTANT 1\nCONSTANT 1\n";
+  const std::vector<std::pair<std::string, std::string>> packages{
+      {"LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + properties + properties},
+      {"ZAR2", unit_file("1 1\n0 0\n", {{0, 30, 1, 1}})}};
+  for (const auto& [type, file] : packages) {
+    SCOPED_TRACE(type);
+    Model model(grid);
+    model.package(type, file);
+    model.package("RCH", "1 0\n0\nCONSTANT 0.001\n");
+    model.package("GHB", "1 0\n1\n2 1 1 -20 50\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-5), {-10.0, -19.8}));
+  }
+}
+
+// Within one step 2 of perched water drain onto a deep water table. The cells there share
+//   Sy A (h - 20) / 5 = Sy A 2 / 5 - flow to the boundary and to each other,
+// with a conductance of 5 x thickness between them.
+TEST(FallingWater, DrainsPerchedCellsWithoutFloodingThoseBelow) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.top = 60;
+  grid.bottoms = {40, 0};
+  grid.layer_heads = {"CONSTANT 42", "CONSTANT 20"};
+  grid.periods = {"5 1 1 TR"};
+  Model model(grid);
+  const std::string properties = "CONSTANT 5\nCONSTANT 0.5\nCONSTANT 1E-5\nCONSTANT 0.15\n";
+  model.package("LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + properties + properties);
+  model.package("GHB", "1 0\n1\n2 1 1 20 200\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  constexpr double SY_A = 0.15 * 100 * 100;
+  double a = 20, b = 20;
+  for (int i = 0; i < 100; ++i) {
+    const double C = 5 * 2 * a * b / (a + b);
+    a = (SY_A * 22 / 5 + 200 * 20 + C * b) / (SY_A / 5 + 200 + C);
+    b = (SY_A * 22 / 5 + C * a) / (SY_A / 5 + C);
+  }
+  const std::vector<double> heads = model.heads();
+  EXPECT_NEAR(heads[2], a, 1E-3);
+  EXPECT_NEAR(heads[3], b, 1E-3);
+}

@@ -36,18 +36,41 @@ TEST_F(Files, GiveRecordsWithoutTheirEnds) {
   EXPECT_EQ(file.record_number(), 2);
 }
 
-TEST_F(Files, AreCutOffAtTheFirstWrite) {
-  const std::string old_run = "step 1\nstep 2\nstep 3\n";
-  open(20, old_run);
+TEST_F(Files, BeginBehindAByteOrderMark) {
+  open(20, "\xEF\xBB\xBFstep 1\nstep 2\n");
+  for (int time = 1; time <= 2; ++time) {
+    std::string_view record;
+    ASSERT_TRUE(text_input(20).next_record(record));
+    EXPECT_EQ(record, "step 1");
+    rewind_file(20);
+  }
+}
+
+TEST_F(Files, LoseNothingThatTheRunHasNotRead) {
+  const std::string input = "step 1\nstep 2\n";
+  open(20, input);
   std::string_view record;
   text_input(20).next_record(record);
   flush_files();
-  EXPECT_EQ(written(20), old_run) << "reading changes nothing";
-  put_line(20, "new");
-  EXPECT_EQ(written(20), "step 1\nnew\n");
-  rewind_file(20);
-  text_input(20).next_record(record);
-  EXPECT_EQ(record, "step 1");
+  EXPECT_THROW(put_line(20, "new"), RunStopped);
+  EXPECT_EQ(written(20), input);
+
+  const struct {
+    std::size_t bytes_read;
+    std::string content_after;
+  } cases[] = {{0, "new"}, {7, input}, {input.size(), input + "new"}};
+  for (const auto& [bytes_read, content_after] : cases) {
+    folder_.write("binary", input);
+    ASSERT_EQ(open_file(21, path("binary"), {FileForm::binary}), "");
+    std::string data(bytes_read, ' ');
+    ASSERT_TRUE(binary_input(21).read(data.data(), bytes_read));
+    try {
+      binary_output(21).write("new");
+    } catch (const RunStopped&) {
+    }
+    close_file(21);
+    EXPECT_EQ(folder_.read("binary"), content_after);
+  }
 }
 
 TEST_F(Files, InUseAreNeverEmptied) {

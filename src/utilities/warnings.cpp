@@ -1,0 +1,19 @@
+#include "utilities/warnings.hpp"
+
+#include "utilities/griddata.hpp"
+
+namespace {
+int listed = 0;
+}
+
+void count_warning() { ++listed; }
+int warnings_listed() { return listed; }
+
+void OddCells::warn() const {
+  if (count_ == 0) return;
+  const Cell first = current<GRIDDATA>().cell_at(first_);
+  list_line();
+  list_warning(" WARNING: ", fault_, ": ", integer(count_), ". THE FIRST: LAYER ",
+               integer(first.layer), ", ROW ", integer(first.row), ", COLUMN ",
+               integer(first.column));
+}

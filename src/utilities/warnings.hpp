@@ -1,0 +1,33 @@
+// Warnings: what the run tells about input that it can use, but hardly as the modeller meant it.
+// All of them pass here, so that the run can end with their number.
+#pragma once
+
+#include <string>
+#include <utility>
+
+#include "utilities/listing.hpp"
+
+void count_warning();
+int warnings_listed();
+
+/// Writes the first line of a warning to the listing; further lines are ordinary ones.
+template <class... Pieces>
+void list_warning(const Pieces&... pieces) {
+  count_warning();
+  list_line(pieces...);
+}
+
+/// Cells with one fault: one warning tells how many they are, and which is the first.
+class OddCells {
+ public:
+  explicit OddCells(std::string fault) : fault_(std::move(fault)) {}
+  void note(int cell) {
+    if (++count_ == 1) first_ = cell;
+  }
+  int count() const { return count_; }
+  void warn() const;
+
+ private:
+  std::string fault_;
+  int count_ = 0, first_ = 0;
+};
