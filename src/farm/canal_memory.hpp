@@ -17,12 +17,17 @@ class CanalLoss {
   }
   /// What to send in advance. Before any water has come through it doubles from pass to pass; later
   /// on it often takes just a little more.
-  double expected() const { return is_least_ ? (1 + reserve_) * rate_ : rate_; }
+  double expected() const { return with(reserve_); }
   /// A loss that is worth a try when the expected one leaves nothing.
-  double hoped() const { return is_least_ ? 1.1 * rate_ : rate_; }
+  double hoped() const { return with(0.1); }
   double least() const { return rate_; }
 
  private:
+  // A canal that gains water may lose less than nothing.
+  double with(double reserve) const {
+    return is_least_ ? rate_ + reserve * std::max(rate_, 0.0) : rate_;
+  }
+
   double rate_ = 0;
   double reserve_ = 1;  // a part of the rate
   bool is_least_ = false;
