@@ -35,8 +35,7 @@ CanalWater::CanalWater(SFRDATA& sfr, ZORDATA& zor) : sfr_(sfr), zor_(zor) {
   if (!zor.settings.has_rights()) return;
   find_rivers();
   // What farms return doesn't wait for their turn.
-  for (Gate& gate : gates_) gate.taken = 0;
-  for (Gate& gate : gates_) gate.down = 0;
+  for (Gate& gate : gates_) gate.taken = gate.down = 0;
   for (const Gate& gate : gates_)
     take(gate.farm, std::min(zor.water(gate.farm).supply.routed, 0.0));
 }
@@ -160,8 +159,7 @@ void CanalWater::take(int farm, double water) {
   Canal& canal = canals_[gate->canal];
   const double change = water - std::exchange(gate->taken, water);
   for (Gate* below = gate; below <= &gates_[canal.last_gate]; ++below) below->down += change;
-  if (!canal.has_rights) return;
-  if (water > 0) divert(canal, needed_for(*gate, gate->lost));
+  if (canal.has_rights && water > 0) divert(canal, needed_for(*gate, gate->lost));
 }
 
 /// Lets a canal begin with this much, unless it has more.
@@ -203,11 +201,11 @@ void CanalWater::hold_youngest() {
     if (std::fabs(change) <= PCLOSE ||
         !zor_.canal_histories[canal.segment].turns(change, river_is_empty))
       continue;
-    int oldest = zor_.settings.NFARM;
+    int right = zor_.settings.NFARM;  // the oldest one that the canal serves
     for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g)
-      if (gates_[g].taken > 0) oldest = std::min(oldest, gates_[g].farm);
-    if (oldest <= youngest) continue;
-    youngest = oldest;
+      if (gates_[g].taken > 0) right = std::min(right, gates_[g].farm);
+    if (right <= youngest) continue;
+    youngest = right;
     held = &canal;
   }
   if (held != nullptr)
