@@ -164,15 +164,18 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPo
   return keep_best_acreage(water.fields, zor);
 }
 
-/// What the wells lack comes from the canal if that has more. Crops share what is still missing.
+/// What the wells lack comes from deliveries or the canal if these have more. Crops share what is
+/// still missing.
 Supply share_shortage(const FarmCall& call, int f, Request request, double canal_water) {
   ZORDATA& zor = call.zor;
   const double capacity = zor.water(f).QMAXF;
   Supply supply = supply_farm(zor, f, request, canal_water);
-  if (zor.settings.IDEFFL == buy_from_outside || supply.pumping - capacity <= NOTHING)
-    return supply;
-  request.canal += supply.pumping - capacity;
-  supply = supply_farm(zor, f, request, canal_water);
+  if (zor.settings.IDEFFL == buy_from_outside) return supply;
+  for (double Request::*const source : {&Request::not_routed, &Request::canal}) {
+    if (supply.pumping - capacity <= NOTHING) return supply;
+    request.*source += supply.pumping - capacity;
+    supply = supply_farm(zor, f, request, canal_water);
+  }
   if (supply.pumping - capacity <= NOTHING) return supply;
   irrigate_with(supply.non_routed + supply.routed + capacity, zor, zor.farm(f));
   request.demand = demand_of(zor, zor.farm(f));
