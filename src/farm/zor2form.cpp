@@ -156,7 +156,9 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPo
   const std::string name = "FARM " + std::to_string(f) + " IN STRESS PERIOD " +
                            std::to_string(call.PERNUM) + ", TIME STEP " +
                            std::to_string(call.STEPNUM);
-  const Sources used = find_best_acreage(water.fields, most, name);
+  if (!water.chosen || !(water.chosen->most == most))
+    water.chosen = {most, find_best_acreage(water.fields, most, name)};
+  const Sources& used = water.chosen->used;
   report_acreage(zor, {call.PERNUM, call.STEPNUM, f}, water.fields, most, used);
   if (zor.settings.keeps_pool()) pool.add(f, most, used);
   list_correction(
@@ -223,9 +225,10 @@ void begin_step(const FarmCall& call) {
   find_first_needs(call.grid, zor);
   if (!zor.settings.changes_land()) return;
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
-    zor.water(f).fields =
-        list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
-    zor.water(f).water_for_land = {};
+    FarmWater& water = zor.water(f);
+    water.fields = list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
+    water.chosen.reset();
+    water.water_for_land = {};
   }
 }
 
