@@ -35,7 +35,8 @@ class WaterForLand {
  public:
   double follow(double now) {
     const double change = now - rate_;
-    if (change * std::exchange(last_change_, is_new_ ? 0 : change) < 0) step_ /= 2;
+    const bool turns = change * std::exchange(last_change_, is_new_ ? 0 : change) < 0;
+    step_ = turns ? step_ / 2 : std::min(2 * step_, 1.0);
     return rate_ = std::exchange(is_new_, false) ? now : rate_ + step_ * change;
   }
 

@@ -92,7 +92,9 @@ Imbalance change_of_canal_water(const SFRDATA& sfr, const ZORDATA& zor) {
     const double change = std::max(std::fabs(routed - water.diverted),
                                    std::max(routed, 0.0) - std::max(water_left(sfr, zor, f), 0.0));
     const double all = std::max({water.supply.demand, routed, water.diverted});
-    if (change > largest.share * all && change > negligible_water(zor, zor.farm(f)))
+    const double negligible =
+        std::max(negligible_water(zor, zor.farm(f)), zor.settings.PCLOSE);  // 0 without rights
+    if (change > largest.share * all && change > negligible)
       largest = {change / all, "THE CANAL WATER OF FARM " + std::to_string(f)};
   }
   return largest;
