@@ -173,11 +173,10 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
 
 void warn_of_idle_entries(const ListKind& kind, BoundaryList& list) {
   const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
-  OddCells idle(std::string(kind.count) + " IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING");
+  OddCells idle(std::string(kind.count) + IDLE);
   for (int l = 1; l <= list.NACTIVE; ++l)
     if (IBOUND(list.cells(l)) == 0 && *list.values(l) != 0) idle.note(list.cells(l));
-  if (idle.count() > list.idle) idle.warn();
-  list.idle = std::max(list.idle, idle.count());
+  idle.warn_of_more(list.idle);
 }
 
 int next_entry(BoundaryList& list, int cell, int behind) {

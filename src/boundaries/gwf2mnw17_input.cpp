@@ -13,6 +13,7 @@
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -477,11 +478,12 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
   if (!holds(line.capitals, "ADD")) {
     mnw.NMNWNODE = 0;
     mnw.wells.clear();
+    mnw.idle = 0;
   }
   const Rejected rejected = read_wells(mnw, grid, bas, nearest(ITMP.values[0]));
   if (rejected.wells > 0) {
     list_line();
-    list_line(blanks(5), integer(rejected.wells, 5), " wells were outside of the model domain.");
+    list_warning(blanks(5), integer(rejected.wells, 5), " wells were outside of the model domain.");
     list_line();
     list_line(" ", text("The rejected pumpage totaled: ", 34),
               general_unscaled(rejected.rate, 14, 5));

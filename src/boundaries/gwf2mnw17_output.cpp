@@ -10,6 +10,7 @@
 #include "utilities/files.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -232,6 +233,18 @@ void extend_series(MNWDATA& mnw, const BASDATA& bas) {
   }
 }
 
+void warn_of_idle_wells(const GRIDDATA& grid, MNWDATA& mnw) {
+  OddCells idle(std::string("MULTI-NODE WELLS WITH ALL NODES") + IDLE);
+  for (const MultiNodeWell& well : mnw.wells) {
+    const View1<WellNode> nodes = mnw.nodes_of(well);
+    if (well.desired != 0 && std::all_of(nodes.begin(), nodes.end(), [&grid](const WellNode& node) {
+          return grid.IBOUND.flat()(node.cell) == 0;
+        }))
+      idle.note(nodes.begin()->cell);
+  }
+  idle.warn_of_more(mnw.idle);
+}
+
 }  // namespace
 
 void SiteSeries::begin(const std::string& file, const std::string& heading) {
@@ -300,6 +313,7 @@ void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   }
   report.save_array();
   report.book();
+  warn_of_idle_wells(grid, mnw);
 
   const bool listed = report.listed();
   if (listed) {

@@ -29,8 +29,11 @@ std::string last_words(const std::string& listing_name) {
   const std::streamoff size = std::max<std::streamoff>(listing.tellg(), 0);
   listing.seekg(std::max<std::streamoff>(size - MOST, 0));
   std::string words;
-  for (std::string line; std::getline(listing, line); words += '\n' + line)
-    if (line.find_first_not_of(' ') == std::string::npos) words.clear(), line.clear();
+  for (std::string line; std::getline(listing, line);)
+    if (line.find_first_not_of(' ') == std::string::npos)
+      words.clear();
+    else
+      words += '\n' + line;
   return words;
 }
 

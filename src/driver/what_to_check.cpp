@@ -23,8 +23,7 @@ double most_water = 0;  ///< that a time step has moved
 }  // namespace
 
 void note_discrepancy(int KSTEP, int KPERIOD) {
-  constexpr double NOTHING =
-      1E-6;  // of the largest flow, in a step in which the water stands still
+  constexpr double NOTHING = 1E-6;  // of the most water: in such a step it stands still
   const BASDATA& bas = current<BASDATA>();
   double in = 0, out = 0;
   for (const BudgetTerm& term : bas.BUDGET) {

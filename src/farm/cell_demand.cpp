@@ -72,7 +72,7 @@ double head_of(const View3<const double>& heads, int cell) {
 bool follow_head(const CellLand& land, double now, CellWater& water) {
   const double last = std::exchange(water.head, now), before = std::exchange(water.level, now);
   if (last == NO_WATER_TABLE || now == NO_WATER_TABLE) {
-    water.has_waited = false;
+    water.has_waited = true;
     water.most_held = 0;
     return true;
   }
@@ -144,7 +144,8 @@ void limit_slope(const GRIDDATA& grid, const RootZone& roots, CellWater& water) 
   if (water.recharge.conductance >= -MOST * held) return;
   const double reach = head - (roots.bottom - roots.fringe);
   const double drawn = water.use.uptake.at(head) + water.use.evaporation.at(head);
-  const double conductance = held == 0 && reach > 0 ? drawn / reach : -MOST * held;
+  const bool is_far = water.has_waited || water.head != water.level;
+  const double conductance = held == 0 && reach > 0 && is_far ? drawn / reach : -MOST * held;
   water.recharge = {conductance, water.recharge.flow(head) + conductance * head};
 }
 

@@ -156,7 +156,9 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPo
   const std::string name = "FARM " + std::to_string(f) + " IN STRESS PERIOD " +
                            std::to_string(call.PERNUM) + ", TIME STEP " +
                            std::to_string(call.STEPNUM);
-  const Sources used = find_best_acreage(water.fields, most, name);
+  if (!water.chosen || !(water.chosen->most == most))
+    water.chosen = {most, find_best_acreage(water.fields, most, name)};
+  const Sources& used = water.chosen->used;
   report_acreage(zor, {call.PERNUM, call.STEPNUM, f}, water.fields, most, used);
   if (zor.settings.keeps_pool()) pool.add(f, most, used);
   list_correction(
@@ -164,15 +166,18 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPo
   return keep_best_acreage(water.fields, zor);
 }
 
-/// What the wells lack comes from the canal if that has more. Crops share what is still missing.
+/// What the wells lack comes from deliveries or the canal if these have more. Crops share what is
+/// still missing.
 Supply share_shortage(const FarmCall& call, int f, Request request, double canal_water) {
   ZORDATA& zor = call.zor;
   const double capacity = zor.water(f).QMAXF;
   Supply supply = supply_farm(zor, f, request, canal_water);
-  if (zor.settings.IDEFFL == buy_from_outside || supply.pumping - capacity <= NOTHING)
-    return supply;
-  request.canal += supply.pumping - capacity;
-  supply = supply_farm(zor, f, request, canal_water);
+  if (zor.settings.IDEFFL == buy_from_outside) return supply;
+  for (double Request::*const source : {&Request::not_routed, &Request::canal}) {
+    if (supply.pumping - capacity <= NOTHING) return supply;
+    request.*source += supply.pumping - capacity;
+    supply = supply_farm(zor, f, request, canal_water);
+  }
   if (supply.pumping - capacity <= NOTHING) return supply;
   irrigate_with(supply.non_routed + supply.routed + capacity, zor, zor.farm(f));
   request.demand = demand_of(zor, zor.farm(f));
@@ -220,9 +225,10 @@ void begin_step(const FarmCall& call) {
   find_first_needs(call.grid, zor);
   if (!zor.settings.changes_land()) return;
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
-    zor.water(f).fields =
-        list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
-    zor.water(f).water_for_land = {};
+    FarmWater& water = zor.water(f);
+    water.fields = list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
+    water.chosen.reset();
+    water.water_for_land = {};
   }
 }
 

@@ -225,6 +225,9 @@ struct Sources {
   double wells = 0, canal = 0, not_routed = 0;
 
   double sum() const { return wells + canal + not_routed; }
+  bool operator==(const Sources& other) const {
+    return wells == other.wells && canal == other.canal && not_routed == other.not_routed;
+  }
 };
 
 struct CellWater {
@@ -279,8 +282,14 @@ struct FarmField {
   Sources irrigated;  ///< areas that are worth their water
 };
 
+/// What a farm can have, and what its best acreage uses of it.
+struct ChosenWater {
+  Sources most, used;
+};
+
 struct FarmWater {
-  std::vector<FarmField> fields;  ///< that bear crops, where land can be given up
+  std::vector<FarmField> fields;      ///< that bear crops, where land can be given up
+  std::optional<ChosenWater> chosen;  ///< by which their best acreage was found in this step
   WaterForLand water_for_land;
   Supply supply;
   std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage

@@ -1,5 +1,16 @@
 // Lakes: each finds its stage from rain, evaporation, streams, withdrawals and the ground beneath
 // and beside it. A lake fills cells of the grid, which are no part of the aquifer.
+//
+// Lake, soil, streams and aquifer agree step by step. In each outer iteration
+//   1. the soil moves the seepage that the lakes left it in the iteration before (LAKESEEP), and
+//      hands them its runoff (LKRUNUZF);
+//   2. the streams run with the outflow that each lake told them (LKOUTCALC), or with a specified
+//      one as far as the lake can supply it (LKOUTSPEC), and tell what they bring (SEGTOLAKE);
+//   3. the lake takes up both, finds the stage that balances with the present heads, adds its
+//      seepage to the cell equations and tells soil and streams what comes of the new stage;
+//   4. the solvers move heads and stages together.
+// Then GWF2LAK7IMBALANCE finds the stage anew, with the heads that came out. The time step ends
+// when seepage and outflow are what the equations and the streams reckoned with.
 #pragma once
 
 #include <limits>
@@ -47,6 +58,10 @@ struct ShelfGround {
   double height = 0, mean_stage = std::numeric_limits<double>::quiet_NaN(), response = 1;
 };
 
+/// The stage, LKSTGNEW, begins the time step where the last one left it, and each iteration finds
+/// it anew. The solvers move no more than LakeInGround::risen, from which the next search sets out.
+/// The budget searches once more, takes the volume that its own terms leave in a transient step,
+/// and lets water run over the sills: the stage that results is told, and begins the next step.
 struct Lake {
   // As read.
   float LKSTGINI = 0;              ///< stage at the start of the run
@@ -116,7 +131,7 @@ struct LAKDATA {
 /// a lake towards a deep water table. Empty without that package.
 struct SoilColumns {
   View2<const int> IUZFAREA;  ///< above 0 where there is an unsaturated zone
-  View2<float> UZFINFIL;      ///< seepage of the lakes for a unit of area, which they write; it
+  View2<float> LAKESEEP;      ///< seepage of the lakes for a unit of area, which they write; it
                               ///< soaks in where the head is below the lakebed
   View2<const float> VKS;     ///< the most that it takes
 };

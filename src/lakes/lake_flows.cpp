@@ -73,7 +73,7 @@ bool LakeSurroundings::has_soil(const LakeFace& face) const {
 void LakeSurroundings::offer_to_soil(const LakeFace& face, const FaceFlow& flow) const {
   if (!has_soil(face)) return;
   const Cell cell = grid_.cell_at(face.cell);
-  float& offer = soil_.UZFINFIL(cell.column, cell.row);
+  float& offer = soil_.LAKESEEP(cell.column, cell.row);
   offer = 0;
   if (flow.cell != face.cell) return;
   const double rate = lak_.lake(face.lake).progress.state.seepage_share *

@@ -8,7 +8,10 @@
 namespace {
 
 constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
-constexpr int MOST_ON_ONE_SIDE = 3;     ///< iterations in which a head may move the same way
+/// The water of a whole step takes long to move again. While the head comes to rest it need not be:
+/// the flows of the final head are exact.
+constexpr double ROOT_SLACK = 1E-4;
+constexpr int MOST_ON_ONE_SIDE = 3;  ///< iterations in which a head may move the same way
 
 /// A rate that answers the head.
 struct Line {
@@ -63,7 +66,7 @@ void move_through_step(UzfColumn& column, const ColumnTop& top, const ColumnStep
                        double water_table) {
   auto& moved = column.moved;
   const double reach = std::min(top.root_depth, water_table);
-  if (moved.rate != rate || moved.reach != reach) {
+  if (moved.rate != rate || std::fabs(moved.reach - reach) > step.root_slack * top.root_depth) {
     moved.rate = rate;
     moved.reach = reach;
     move_profile(column, top, step);
@@ -146,8 +149,10 @@ double next_slope(UzfTrials& trials, const UzfTrials::Trial& now, double rate, d
   return chord < 0 ? std::min(tangent, chord) : chord;
 }
 
-void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head,
+void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& exact, double head,
                double CELLDIAG) {
+  ColumnStep step = exact;
+  step.root_slack = ROOT_SLACK;
   const double highest = top.surface + top.depression;
   const bool jumped = column.trials.last.head < top.surface && head > highest;
   double slope = exchange(column, top, step, head), gain = column.flows.gain();

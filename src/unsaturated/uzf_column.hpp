@@ -43,6 +43,9 @@ struct ColumnStep {
   int parts;      ///< into which it is divided while roots take water from the soil
   bool delayed;   ///< whether water takes its time through the soil, or arrives at once
   WaveRules waves;
+  /// By this part of their depth, the reach of the roots may differ from the one that the water of
+  /// the whole step was moved with.
+  double root_slack = 0;
 };
 
 /// What the outer iterations of a time step have found. Heads are not a number as long as there is

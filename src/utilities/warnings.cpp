@@ -9,6 +9,12 @@ int listed = 0;
 void count_warning() { ++listed; }
 int warnings_listed() { return listed; }
 
+void OddCells::warn_of_more(int& told) const {
+  if (count_ <= told) return;
+  told = count_;
+  warn();
+}
+
 void OddCells::warn() const {
   if (count_ == 0) return;
   const Cell first = current<GRIDDATA>().cell_at(first_);

@@ -17,6 +17,9 @@ void list_warning(const Pieces&... pieces) {
   list_line(pieces...);
 }
 
+/// What a warning says of wells and flows whose cells have left the model.
+inline constexpr const char* IDLE = " IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING";
+
 /// Cells with one fault: one warning tells how many they are, and which is the first.
 class OddCells {
  public:
@@ -24,8 +27,9 @@ class OddCells {
   void note(int cell) {
     if (++count_ == 1) first_ = cell;
   }
-  int count() const { return count_; }
   void warn() const;
+  /// Warns if they have become more than `told`, which keeps the most that a warning has told.
+  void warn_of_more(int& told) const;
 
  private:
   std::string fault_;

@@ -77,6 +77,8 @@ TEST(Slips, InManyCellsAreToldOnce) {
     std::string type, content, warning;
   } cases[] = {
       {"WEL", "3 0\n3\n1 1 2 -1\n1 2 3 -5\n1 2 3 0\n", "TAKE NOTHING: 1" + first + "2, COLUMN 3"},
+      {"MNW1", "1 0\nSKIN\n1\n1 2 3 -5\n", "1 wells were outside of the model domain"},
+      {"FHB", "1 1 0 0 0 0 0\n22 1 0\n0\n22 1 0\n1 2 3 0 -5\n", "SPECIFIED FLOWS IN DRY"},
       {"DRN", "2 0\n2\n1 1 2 5 -1\n1 1 3 5 -1\n",
        "NEGATIVE CONDUCTANCE: 2" + first + "1, COLUMN 2"},
       {"RIV", "2 0\n2\n1 1 2 5 1 5\n1 1 3 5 1 6\n", "ABOVE THE STAGE OF THEIR RIVER: 1" + first},

@@ -266,6 +266,22 @@ TEST(Farms, ChooseTheirLandWhenWellFieldsDeliver) {
   EXPECT_NEAR(farms[1].at("Q-ti-out"), 194 * 0.75 / 1.125, 0.01);
 }
 
+// The canal has 500. Farm 1 takes 456, of which 34.2 run off with 0.8 of its rain: they reach farm
+// 2 an iteration later, which waters two fields alike with what there is.
+TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
+  for (const char* const shortage : {"1 1 1", "2 1 1", "3 1 1", "4 1 1"}) {
+    Setting setting;
+    setting.shortage = shortage;
+    setting.streams = "0 0 1 0 -1 0";
+    setting.once = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
+    setting.more_outputs = "1";
+    FarmModel model(setting);
+    model.run_well();
+    EXPECT_NEAR(model.budgets()[1].at("Q-rd-in"), 79, 0.01) << shortage;
+    EXPECT_THAT(model.read("ACR_OPT.OUT"), HasSubstr("1.000   1.000   0.173   0.173")) << shortage;
+  }
+}
+
 // Streams run once before the farms find their water.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
   Setting setting;

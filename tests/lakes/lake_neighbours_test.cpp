@@ -197,12 +197,12 @@ TEST(LakesInAnAquifer, LeaveAShelfThatGroundWaterKeepsWet) {
                 "INTERNAL 1 (FREE) 0\n0 0 1\nCONSTANT 0.1\nINTERNAL 1 (FREE) 0\n0 0.1 0\n0\n"
                 "1E-3 2.4E-3 0 0\n-1 -1 0\n");
   model.run_well();
-  for (const SavedRecord& layer : model.saved_heads())
-    if (layer.layer == 2)
-      EXPECT_THAT(layer.values,
-                  testing::ElementsAre(12, testing::DoubleNear(10, 1e-3),
-                                       testing::DoubleNear(10 - 20 / (10 / 0.6), 1e-3)))
-          << "period " << layer.period << ", step " << layer.step;
+  for (const SavedRecord& layer : model.saved_heads()) {
+    if (layer.layer != 2) continue;
+    EXPECT_THAT(layer.values, testing::ElementsAre(12, testing::DoubleNear(10, 1e-3),
+                                                   testing::DoubleNear(10 - 20 / (10 / 0.6), 1e-3)))
+        << "period " << layer.period << ", step " << layer.step;
+  }
 }
 
 // Recharge that only a steady lake takes up has nowhere to go.

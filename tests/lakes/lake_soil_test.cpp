@@ -36,7 +36,7 @@ class LakeOverSoil : public Workbench {
     lake.LKSSMAX = 99;
     lake.basin = Basin({{10, 100}});
     lake.faces = {0};
-    for (Array2<float>* array : {&UZFINFIL, &VKS}) array->allocate(1, 1);
+    for (Array2<float>* array : {&LAKESEEP, &VKS}) array->allocate(1, 1);
     IUZFAREA.allocate(1, 1);
     IUZFAREA(1, 1) = 1;
     GWF2LAK7AD(1, 1, 1);
@@ -48,29 +48,29 @@ class LakeOverSoil : public Workbench {
   }
 
   Array2<int> IUZFAREA;
-  Array2<float> UZFINFIL, VKS;
+  Array2<float> LAKESEEP, VKS;
 };
 
 TEST_F(LakeOverSoil, GivesItWhatItTakes) {
   const GRIDDATA& grid = current<GRIDDATA>();
   const Lake& lake = current<LAKDATA>().lake(1);
   VKS(1, 1) = 1;  // more than the 0.3 that seep
-  GWF2LAK7FORM(1, {IUZFAREA, UZFINFIL, VKS}, 1);
+  GWF2LAK7FORM(1, {IUZFAREA, LAKESEEP, VKS}, 1);
   EXPECT_NEAR(lake.LKSTGNEW, 25, 1e-9);
-  EXPECT_FLOAT_EQ(UZFINFIL(1, 1), 0.3F);
+  EXPECT_FLOAT_EQ(LAKESEEP(1, 1), 0.3F);
   EXPECT_EQ(grid.CELLRHS(1, 1, 2), 0);  // the soil passes it on later
-  GWF2LAK7BUDG(1, 1, {IUZFAREA, UZFINFIL, VKS}, 1);
+  GWF2LAK7BUDG(1, 1, {IUZFAREA, LAKESEEP, VKS}, 1);
   EXPECT_NEAR(lake.rates.ground_out, 30, 1e-9);
   EXPECT_EQ(current<BASDATA>().BUDGET[0].rate_in, 0);
 
   VKS(1, 1) = 0.1F;  // 10 of the 30 at most, so that the lake rises for ever
-  GWF2LAK7FORM(2, {IUZFAREA, UZFINFIL, VKS}, 1);
+  GWF2LAK7FORM(2, {IUZFAREA, LAKESEEP, VKS}, 1);
   EXPECT_FALSE(lake.progress.state.has_stage);
 
   current<GRIDDATA>().HNEW(1, 1, 2) = 11;  // the water table has risen past the bed
-  GWF2LAK7FORM(3, {IUZFAREA, UZFINFIL, VKS}, 1);
+  GWF2LAK7FORM(3, {IUZFAREA, LAKESEEP, VKS}, 1);
   EXPECT_NEAR(lake.LKSTGNEW, 26, 1e-9);
-  EXPECT_FLOAT_EQ(UZFINFIL(1, 1), 0.1F);  // for a table that falls again
+  EXPECT_FLOAT_EQ(LAKESEEP(1, 1), 0.1F);  // for a table that falls again
   ASSERT_EQ(grid.LAKES[0].cells.size(), 1U);
   EXPECT_NEAR(grid.LAKES[0].cells[0].stage, 26, 1e-9);
 }

@@ -132,7 +132,7 @@ TEST_F(UzfStages, TakeSeepageFromLakes) {
   for (const auto& c : cases) {
     current<GRIDDATA>().IBOUND(2, 1, 2) = c.head > -10 ? 1 : 0;
     lak.lakes[0].LKSTGNEW = c.stage;
-    columns_for_lakes(1).UZFINFIL(2, 1) = c.seepage;
+    columns_for_lakes(1).LAKESEEP(2, 1) = c.seepage;
     set_heads(c.head);
     GWF2UZF1BUDG(1, 1, 1);
     EXPECT_NEAR(current<UZFDATA>().columns[1].flows.recharge, c.recharge, 1E-5)
