@@ -183,7 +183,7 @@ int main() {
     const double time = shortest_run(
         [] {
           GWF2BAS7FORM(1);
-          GWF2LPF7FORM(2, 1, 1, 1);
+          GWF2LPF7FORM(3, 1, 1, 1);
         },
         20);
     std::printf("%-15s %5.1f ms   plain loops %5.1f ms   ratio %.2f   largest difference %.0e\n",
@@ -194,7 +194,7 @@ int main() {
                           largest_difference(plain.CELLDIAG, grid.CELLDIAG),
                           largest_difference(plain.CELLRHS, grid.CELLRHS)}));
     const double memory =
-        shortest_run([&] { note_water_tables(grid, current<FLOWDATA>(), 2); }, 20);
+        shortest_run([&] { note_water_tables(grid, current<FLOWDATA>(), 3); }, 20);
     std::printf("  memory of the water tables %.2f ms: %.1f %%\n", 1e3 * memory,
                 100 * memory / time);
     close_files();

@@ -244,6 +244,9 @@ void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
   const View2<const float> top = grid.top(k), bottom = grid.bottom(k);
   const bool wetting = conversions.wetting_is_due();
   for (int r = 1; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c)
+      if (grid.IBOUND(c, r, k) != 0 && thickness(c, r) <= 0) conversions.count_drying(c, r);
+  for (int r = 1; r <= grid.NROWS; ++r)
     for (int c = 1; c <= grid.NCOLS; ++c) {
       if (grid.IBOUND(c, r, k) == 0) {
         if (!wetting || !conversions.wet(c, r)) continue;

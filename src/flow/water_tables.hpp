@@ -18,7 +18,9 @@ struct WaterTables {
   /// this part of the one before.
   static constexpr float SHORTER = 0.9F;
   static constexpr std::uint8_t MOST_PASSES = 4;  ///< then the lower half cell keeps its resistance
-  static constexpr std::uint8_t MOST_DRYINGS = 4;  ///< then the cell stays dry
+  /// Then a cell stays dry. The lowest one among its neighbours, mostly that of a well, counts
+  /// double: once it is out, the others may well stay wet.
+  static constexpr std::uint8_t MOST_DRYINGS = 6;
   /// Water has fallen from a cell in so many iterations running, and its head has moved the same
   /// way in so many: it creeps.
   static constexpr int LONG_FALL = 4, LONG_WAY = 3;
@@ -33,7 +35,7 @@ struct WaterTables {
   Array2<double> fall;         ///< see falling_water.hpp
   Array2<std::uint8_t> falls;  ///< iterations running in which water has fallen
 
-  /// How often a cell has run dry in this time step; empty where none is ever wetted.
+  /// Of a cell in this time step; empty where none is ever wetted.
   Array2<std::uint8_t> dryings;
 };
 

@@ -62,9 +62,21 @@ bool CellConversions::still_drains(int column, int row, float thickness) const {
          grid_.HPREV(column, row, k) > grid_.HNEW(column, row, k);
 }
 
+void CellConversions::count_drying(int column, int row) {
+  const int k = layer_.number;
+  if (layer_.tables.dryings.empty()) return;
+  const auto is_lower = [&](int c, int r) {
+    return c >= 1 && c <= grid_.NCOLS && r >= 1 && r <= grid_.NROWS && grid_.IBOUND(c, r, k) != 0 &&
+           grid_.HNEW(c, r, k) < grid_.HNEW(column, row, k);
+  };
+  const bool pulled_down = is_lower(column - 1, row) || is_lower(column + 1, row) ||
+                           is_lower(column, row - 1) || is_lower(column, row + 1);
+  std::uint8_t& dryings = layer_.tables.dryings(column, row);
+  dryings = std::uint8_t(dryings + (pulled_down ? 1 : 2));
+}
+
 void CellConversions::dry(int column, int row) {
   add("DRY", column, row);
-  if (!layer_.tables.dryings.empty()) ++layer_.tables.dryings(column, row);
   int& status = grid_.IBOUND(column, row, layer_.number);
   if (status < 0) stop_at_specified_head(column, row);
   status = 0;
@@ -146,15 +158,21 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
       if (IBOUND(c, r) == 0) conversions.wet(c, r);
     });
   const bool follows_head = now.KITERNO > 0 && grid.LAYTHEAD(layer.number) != 0;
-  if (form_thickness(grid, layer.number, follows_head, top, thickness))
+  const auto runs_dry = [&](int c, int r) {
+    return IBOUND(c, r) != 0 && thickness(c, r) <= thinnest_film(top(c, r), bottom(c, r)) &&
+           !conversions.still_drains(c, r, thickness(c, r));
+  };
+  if (form_thickness(grid, layer.number, follows_head, top, thickness)) {
     each_cell([&](int c, int r) {
-      if (IBOUND(c, r) == 0 || thickness(c, r) > thinnest_film(top(c, r), bottom(c, r)) ||
-          conversions.still_drains(c, r, thickness(c, r)))
-        return;
+      if (runs_dry(c, r)) conversions.count_drying(c, r);
+    });
+    each_cell([&](int c, int r) {
+      if (!runs_dry(c, r)) return;
       check(c, r);
       conversions.dry(c, r);
       thickness(c, r) = 0;
     });
+  }
   conversions.finish();
 }
 

@@ -58,6 +58,9 @@ class CellConversions {
   /// Whether the film in a cell passes on what the cell held when the time step began. That water
   /// would be lost if the cell ran dry before the step ends.
   bool still_drains(int column, int row, float thickness) const;
+  /// Counts how often a cell runs dry. All those of a pass are counted before the first one dries,
+  /// for that takes its head away.
+  void count_drying(int column, int row);
   /// Makes an active cell dry. A specified head that goes dry stops the run.
   void dry(int column, int row);
   /// Lists the last changes. From now on the wetted cells count like any others.

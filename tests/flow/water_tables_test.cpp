@@ -32,22 +32,27 @@ TEST(WaterTables, RestWhereFallingWaterWouldRaiseThemAboveTheTop) {
   }
 }
 
-// At most 5 x 50 x 6^2 / 200 = 45 flow from both ends to a well that is to take 60. It dries its
-// cell, the next ones wet it, and so on.
+// A well takes more than can come, so that its cell runs dry and with it the next ones. They are
+// wetted again, and so on. Only the well's cell has to stay dry: then nothing flows any more.
 TEST(DryCells, StayDryWhereAWellDriesThemTimeAndAgain) {
+  ModelGrid grid = strip(1, -4, -4);
+  grid.columns = 7;
+  grid.ibound = {};
+  grid.heads = "CONSTANT -4";
   const std::vector<std::pair<std::string, std::string>> packages{
-      {"LPF", "50 -888 0\n1\n0\n1\n0\n1\n1 1 0\nCONSTANT 5\nCONSTANT 1\nCONSTANT 0.1\n"},
-      {"BCF6", "50 -888 1 1 1 0\n1\nCONSTANT 1\nCONSTANT 5\nCONSTANT 0.1\n"},
-      {"ZAR2", unit_file("1\n1\n1 1 0\nCONSTANT 0.1\n", {{0, 10, 5, 1}})}};
+      {"LPF", "50 -888 0\n1\n0\n1\n0\n1\n1 1 1\nCONSTANT 5\nCONSTANT 1\nCONSTANT 0.1\n"},
+      {"BCF6", "50 -888 1 1 1 1\n1\nCONSTANT 1\nCONSTANT 5\nCONSTANT 0.1\n"},
+      {"ZAR2", unit_file("1\n1\n1 1 1\nCONSTANT 0.1\n", {{0, 10, 5, 1}})}};
   for (const auto& [type, file] : packages) {
     SCOPED_TRACE(type);
-    Model model(strip(1, -4, -4));
+    Model model(grid);
     model.package(type, file);
-    model.package("WEL", "1 0\n1 0\n1 1 3 -60\n");
+    model.package("GHB", "2 0\n2 0\n1 1 1 -4 1E4\n1 1 7 -4 1E4\n");
+    model.package("WEL", "1 0\n1 0\n1 1 4 -100\n");
     model.package("PCG", SOLVER);
     model.run_well();
-    EXPECT_THAT(model.heads(),
-                testing::Pointwise(testing::DoubleNear(1E-5), {-4.0, -4.0, -888.0, -4.0, -4.0}));
+    EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-5),
+                                                  {-4.0, -4.0, -4.0, -888.0, -4.0, -4.0, -4.0}));
   }
 }
 
