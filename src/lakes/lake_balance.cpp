@@ -123,7 +123,7 @@ double LakeBalance::edge_below(double stage) const {
   const double mean = weighted(stage);
   double highest = basin->terrace(mean);
   for (const Shelf& shelf : shelves)
-    if (shelf.edge <= mean) highest = std::max(highest, shelf.edge);
+    if (shelf.edge <= std::min(mean, shelf.column.bed)) highest = std::max(highest, shelf.edge);
   return stage_at(highest);
 }
 
