@@ -68,16 +68,27 @@ double head_of(const View3<const double>& heads, int cell) {
   return cell == 0 ? NO_WATER_TABLE : heads.flat()(cell);
 }
 
+/// Where the roots leave about as much as its neighbours hold back, a water table creeps. The
+/// changes in the latest iterations tell how far it is still to go.
+double way_left(double change, double ratio, CellWater& water) {
+  constexpr int MOST_CREEPING = 3;
+  constexpr double CREEPING = 0.7, MOST_CHANGES = 10;
+  water.creeping = ratio > CREEPING ? water.creeping + 1 : 0;
+  if (water.creeping <= MOST_CREEPING) return 0;
+  return change * (ratio < 1 ? std::min(ratio / (1 - ratio), MOST_CHANGES) : MOST_CHANGES);
+}
+
 /// Moves the head at which the balance of a cell is taken. Returns whether that is the latest one.
 bool follow_head(const CellLand& land, double now, CellWater& water) {
   const double last = std::exchange(water.head, now), before = std::exchange(water.level, now);
   if (last == NO_WATER_TABLE || now == NO_WATER_TABLE) {
     water.has_waited = true;
-    water.most_held = 0;
+    water.most_held = water.change = 0;
+    water.creeping = 0;
     return true;
   }
+  const double change = now - before, last_change = std::exchange(water.change, change);
   // A damped solver takes several iterations to come back.
-  const double change = now - before;
   const bool returns = change * (last - now) > 0 && std::fabs(last - now) < 4 * std::fabs(change);
   if (!returns) {
     // The water table had leapt beyond this head, and its storage was that of another range: only
@@ -85,7 +96,9 @@ bool follow_head(const CellLand& land, double now, CellWater& water) {
     const bool turns_back = (before - last) * (now - last) < 0;
     water.has_waited = turns_back && !water.has_waited;
   }
-  water.head = returns || water.has_waited ? last : approach(land, last, now);
+  const double ratio = last == before && last_change != 0 ? change / last_change : 0;
+  const double ahead = way_left(change, ratio, water);
+  water.head = returns || water.has_waited ? last : approach(land, last, now + ahead);
   return water.head == now;
 }
 
@@ -136,16 +149,16 @@ void hold_water_table(GRIDDATA& grid, CellWater& water) {
 
 /// Recharge that grows with the head may take no more than a part of what the cell's equation holds
 /// against it. The rest of that slope enters as a rate at this head. Where nothing holds the cell,
-/// as in steady periods, such a rate could drain it: there the line ends where ground water no
-/// longer reaches the roots.
+/// as in steady periods, such a rate could drain it while the heads still leap: there the line ends
+/// where ground water no longer reaches the roots.
 void limit_slope(const GRIDDATA& grid, const RootZone& roots, CellWater& water) {
   constexpr double MOST = 0.9;
   const double held = std::max(held_by(grid, water.cell), 0.0), head = water.head;
   if (water.recharge.conductance >= -MOST * held) return;
   const double reach = head - (roots.bottom - roots.fringe);
   const double drawn = water.use.uptake.at(head) + water.use.evaporation.at(head);
-  const bool is_far = water.has_waited || water.head != water.level;
-  const double conductance = held == 0 && reach > 0 && is_far ? drawn / reach : -MOST * held;
+  const bool lags = water.has_waited || (water.level - water.head) * water.change > 0;
+  const double conductance = held == 0 && reach > 0 && lags ? drawn / reach : -MOST * held;
   water.recharge = {conductance, water.recharge.flow(head) + conductance * head};
 }
 

@@ -238,8 +238,10 @@ struct CellWater {
 
   int cell = 0;                  ///< number of the highest active cell; 0 for none
   double level = 0;              ///< of the water table
+  double change = 0;             ///< by which that has moved
+  int creeping = 0;              ///< in how many iterations running that was hardly less
   double head = NO_WATER_TABLE;  ///< at which the balance is taken
-  bool has_waited = false;       ///< whether that head stayed when the water table turned back
+  bool has_waited = false;       ///< whether that head is the first one, or stayed at a turn
   double most_held = 0;  ///< largest coefficient of the cell's equation in this step, without crops
   CellUse use;
   double need = 0;        ///< irrigation water that the crop can use

@@ -419,7 +419,7 @@ TEST(Farms, WaterTableRestsWhereRangesMeet) {
                               std::string(stores ? "CONSTANT 0\n" : "") + "CONSTANT " +
                               std::to_string(c.conductance) + "\n" +
                               (stores ? "CONSTANT " + std::string(c.storage) + "\n" : ""));
-    model.package("PCG", "100 50 1\n1E-6 1E-6 1 1 0 0 1\n");
+    model.package("PCG", "20 50 1\n1E-6 1E-6 1 1 0 0 1\n");
     model.package("ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\n") +
                              "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1\n1 1\nCONSTANT 1\n1 " +
                              c.fringe + "\nCONSTANT 1\n1 " + c.roots + "\n1 1 0 0\n0\n1 " + c.use +
