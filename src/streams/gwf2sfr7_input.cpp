@@ -226,7 +226,8 @@ Reach read_reach(int unit, const GRIDDATA& grid, const SFRDATA& sfr, int entry, 
 void read_reaches(int unit, const GRIDDATA& grid, SFRDATA& sfr) {
   print_reach_heading(sfr.ISFROPT);
   sfr.reaches.reserve(std::size_t(sfr.NSTRM));
-  OddCells dry("STREAM REACHES ABOVE A DRY CELL. THE CELL BELOW IT NEEDS THE SAME SPECIFIC YIELD");
+  OddCells dry(
+      "STREAM REACHES IN DRY CELLS. THEY LEAK INTO THE CELL BELOW, WHICH NEEDS THE SAME YIELD");
   for (int i = 1; i <= sfr.NSTRM; ++i) {
     ReachSoil soil;
     Reach reach = read_reach(unit, grid, sfr, i, soil);
