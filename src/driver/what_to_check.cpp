@@ -26,7 +26,8 @@ void note_discrepancy(int KSTEP, int KPERIOD) {
   constexpr double NOTHING = 1E-6;  // of the most water: in such a step it stands still
   const BASDATA& bas = current<BASDATA>();
   double in = 0, out = 0;
-  for (const BudgetTerm& term : bas.BUDGET) {
+  for (int entry = 1; entry < bas.IBUDENTRY; ++entry) {
+    const BudgetTerm& term = bas.BUDGET[std::size_t(entry - 1)];
     in += double(term.rate_in);
     out += double(term.rate_out);
   }
@@ -37,7 +38,9 @@ void note_discrepancy(int KSTEP, int KPERIOD) {
 
 void warn_of_unread_input() {
   name_stress_period(0);
-  for (const int unit : units_of_input()) warn_of_rest(unit);
+  const int control = current<GRIDDATA>().unit_of(OC);  // tells of its own missing time steps
+  for (const int unit : units_of_input())
+    if (unit != control) warn_of_rest(unit);
 }
 
 void tell_what_to_check() {

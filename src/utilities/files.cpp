@@ -78,6 +78,7 @@ File& door(int unit, FileForm form, bool for_writing, std::string_view purpose =
   if (for_writing && !file.can_write())
     stop_run("FILE ", file.name(), " ON UNIT", integer(unit, 5), " CAN ONLY BE READ",
              purpose.empty() ? "" : ", NOT USED", needed());
+  if (for_writing && !purpose.empty()) file.keep_input();
   return file;
 }
 
@@ -191,18 +192,24 @@ bool File::read(void* data, std::size_t bytes) {
   return buffered + got == bytes;
 }
 
-void File::start_writing() {
-  writing_ = true;
-  if (stream_ == stdout) return;
+void File::keep_input() const {
+  if (writing_) return;
   if (const int unit = other_unit_of(identity_, this); unit != 0)
     stop_run("FILE ", name_, " CANNOT BE WRITTEN: IT IS ALSO OPEN ON UNIT", integer(unit, 5));
   if (!identity_) return;  // devices have no length to cut
+  const auto position = std::uintmax_t(block_offset_) + at_;
+  std::error_code error;
+  if ((position > 0 && position < std::filesystem::file_size(name_, error)) ||
+      texts_read.count(identity_) != 0)
+    stop_run("FILE ", name_, " CANNOT BE WRITTEN: THE RUN HAS READ IT");
+}
+
+void File::start_writing() {
+  if (stream_ != stdout) keep_input();
+  writing_ = true;
+  if (stream_ == stdout || !identity_) return;
   const std::int64_t position = block_offset_ + std::int64_t(at_);
   std::error_code error;
-  const bool stands_inside =
-      position > 0 && std::uintmax_t(position) < std::filesystem::file_size(name_, error);
-  if (stands_inside || texts_read.count(identity_) != 0)
-    stop_run("FILE ", name_, " CANNOT BE WRITTEN: THE RUN HAS READ IT");
   std::filesystem::resize_file(name_, std::uintmax_t(position), error);
   if (error || std::fseek(stream_, long(position), SEEK_SET) != 0) write_failed(name_);
 }

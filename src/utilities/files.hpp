@@ -70,6 +70,8 @@ class File {
   /// Reads exactly this many bytes; false at the end of the file.
   bool read(void* data, std::size_t bytes);
 
+  /// Stops the run where a first write would cut off what the run reads.
+  void keep_input() const;
   void write(const void* data, std::size_t bytes);
   void write(std::string_view text) { write(text.data(), text.size()); }
   /// Hands everything written to the operating system; false when it was not taken.

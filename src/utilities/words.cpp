@@ -244,7 +244,7 @@ void OddLines::note_comma(const InputLine& line) {
 }
 
 void OddLines::note_unread(const InputLine& line) {
-  note(line, "NOTHING READS THIS RECORD: IS A COUNT IN THE FILE TOO SMALL?");
+  note(line, "NOTHING READS THIS RECORD: IS A COUNT TOO SMALL, OR AN ARRAY TOO MANY?");
 }
 
 void OddLines::warn() const {

@@ -171,6 +171,7 @@ TEST(Run, DoesNotWriteOverWhatItHasRead) {
     EXPECT_EQ(run_program(model, "model.nam"), 1);
     EXPECT_THAT(model.read("errors"), HasSubstr("CANNOT BE WRITTEN: THE RUN HAS READ IT"));
     EXPECT_EQ(model.read(input), before);
+    EXPECT_THAT(model.listing(), Not(HasSubstr("STRESS PERIOD NO."))) << "before the first period";
   }
   // The heads of one run are the start of the next one, which may save its own in their place.
   model.write("model.nam", files + "DATA(BINARY) 51 heads\n");
