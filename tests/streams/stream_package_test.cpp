@@ -165,7 +165,8 @@ TEST_F(StreamPackage, WaitsUntilARingHasSettled) {
   EXPECT_EQ(str.reaches[1].inflow, 14);
 }
 
-// The same in a run whose heads are at rest from the start. All segments lie in one cell.
+// In a run whose solver is content at once. Two pumps lift 8 and 10 back to the start of segment 2,
+// the second one only after the first has brought its water. All segments lie in one cell.
 TEST(StreamModel, WaitsUntilARingHasSettled) {
   ModelGrid grid;
   grid.columns = 3;
@@ -173,12 +174,14 @@ TEST(StreamModel, WaitsUntilARingHasSettled) {
   Model model(grid);
   model.add_flow_and_solver();
   model.package("STR",
-                "         3         3         2         1         0       0.0        50"
-                "        50\n         3\n" +
-                    tight_segment(1, 10, 2) + tight_segment(2, -1, 2) + tight_segment(3, 4, 2) +
-                    "    0\n    1    3\n    0\n\n\n         2\n");
+                "         4         4         3         1         0       0.0        50"
+                "        50\n         4\n" +
+                    tight_segment(1, 10, 2) + tight_segment(2, -1, 2) + tight_segment(3, 8, 2) +
+                    tight_segment(4, 10, 2) +
+                    "    0\n    1    3    4\n    0\n    0\n\n\n         2\n         2\n");
+  model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
   model.run_well();
-  EXPECT_THAT(model.flows("STREAM FLOW OUT"), ElementsAre(0, 10 + 10 + 4, 0));
+  EXPECT_THAT(model.flows("STREAM FLOW OUT"), ElementsAre(0, 10 + 10 + 8 + 10, 0));
 }
 
 // 4000 reaches that lose 0.25 each.
