@@ -6,6 +6,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "driver/gwf2bas7.hpp"
 #include "utilities/files.hpp"
 
 namespace {
@@ -73,7 +74,38 @@ void read_flows(Bytes& bytes, SavedRecord& record, int columns, int rows, int la
   }
 }
 
+/// The files of the grid and the basic package.
+void write_grid(const Folder& folder, const ModelGrid& grid) {
+  std::ostringstream dis, bas;
+  dis << grid.layers << ' ' << grid.rows << ' ' << grid.columns << ' ' << grid.periods.size()
+      << " 4 2\n"
+      << (grid.beds.empty() ? std::to_string(grid.layers) + "*0" : grid.beds) << "\nCONSTANT "
+      << grid.delr << "\nCONSTANT " << grid.delc << "\nCONSTANT " << grid.top << '\n';
+  for (const double bottom : grid.bottoms) dis << "CONSTANT " << bottom << '\n';
+  for (const std::string& period : grid.periods) dis << period << '\n';
+  bas << grid.options << '\n';
+  for (int k = 0; k < grid.layers; ++k)
+    bas << (grid.ibound.empty() ? "CONSTANT 1" : grid.ibound.at(std::size_t(k))) << '\n';
+  bas << grid.head_of_no_flow_cells << '\n';
+  for (int k = 0; k < grid.layers; ++k)
+    bas << (grid.layer_heads.empty() ? grid.heads : grid.layer_heads.at(std::size_t(k))) << '\n';
+  folder.write("model.dis", dis.str());
+  folder.write("model.bas", bas.str());
+}
+
 }  // namespace
+
+ModelGrid separate_rows(int count, int periods) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.rows = 2 * count - 1;
+  std::string ibound = "INTERNAL 1 (FREE) -1";
+  for (int row = 1; row <= grid.rows; ++row) ibound += row % 2 == 1 ? "\n-1 1" : "\n0 0";
+  grid.ibound = {ibound};
+  grid.heads = "CONSTANT 10";
+  grid.periods.assign(std::size_t(periods), "1 1 1 SS");
+  return grid;
+}
 
 Folder::Folder() {
   std::string pattern = (std::filesystem::temp_directory_path() / "tellura-XXXXXX").string();
@@ -99,7 +131,20 @@ Workbench::Workbench() {
   open_file(7, folder_.path("listing"), {FileForm::text, FileStatus::replace});
   set_listing(7);
 }
-Workbench::~Workbench() { close_files(); }
+Workbench::~Workbench() {
+  GWF2BAS7FREE(1);
+  close_files();
+}
+GRIDDATA& Workbench::create_grid(const ModelGrid& grid) {
+  write_grid(folder_, grid);
+  folder_.write("model.nam", "LIST 7 '" + folder_.path("listing") + "'\nDIS 8 '" +
+                                 folder_.path("model.dis") + "'\nBAS6 9 '" +
+                                 folder_.path("model.bas") + "'\n");
+  for (const int unit : {7, 8, 9}) close_file(unit);
+  open_input(OPENCLOSE_UNIT, folder_.path("model.nam"));
+  GWF2BAS7AR(OPENCLOSE_UNIT, 1);
+  return current<GRIDDATA>();
+}
 void Workbench::open(int unit, const std::string& content) {
   const std::string name = "unit" + std::to_string(unit);
   folder_.write(name, content);
@@ -119,21 +164,7 @@ std::string Workbench::written(int unit) {
 }
 
 Model::Model(const ModelGrid& grid) : grid_(grid) {
-  std::ostringstream dis, bas;
-  dis << grid.layers << ' ' << grid.rows << ' ' << grid.columns << ' ' << grid.periods.size()
-      << " 4 2\n"
-      << (grid.beds.empty() ? std::to_string(grid.layers) + "*0" : grid.beds) << "\nCONSTANT "
-      << grid.delr << "\nCONSTANT " << grid.delc << "\nCONSTANT " << grid.top << '\n';
-  for (const double bottom : grid.bottoms) dis << "CONSTANT " << bottom << '\n';
-  for (const std::string& period : grid.periods) dis << period << '\n';
-  bas << grid.options << '\n';
-  for (int k = 0; k < grid.layers; ++k)
-    bas << (grid.ibound.empty() ? "CONSTANT 1" : grid.ibound.at(std::size_t(k))) << '\n';
-  bas << grid.head_of_no_flow_cells << '\n';
-  for (int k = 0; k < grid.layers; ++k)
-    bas << (grid.layer_heads.empty() ? grid.heads : grid.layer_heads.at(std::size_t(k))) << '\n';
-  write("model.dis", dis.str());
-  write("model.bas", bas.str());
+  write_grid(*this, grid);
   std::string control = "HEAD SAVE UNIT 51\nCOMPACT BUDGET AUX\n";
   for (std::size_t p = 1; p <= grid.periods.size(); ++p) {
     std::istringstream period(grid.periods[p - 1]);

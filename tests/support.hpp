@@ -8,6 +8,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "utilities/files.hpp"
+#include "utilities/griddata.hpp"
 #include "utilities/stop.hpp"
 
 /// A new folder that goes away with the test.
@@ -30,12 +31,33 @@ class Folder {
 /// files "console" and "errors"; the arguments may redirect its input.
 int run_program(const Folder& folder, const std::string& arguments);
 
+struct ModelGrid {
+  int layers = 1, rows = 1, columns = 1;
+  double delr = 1, delc = 1;
+  double top = 0;
+  std::vector<double> bottoms = {-1};    ///< of each layer, and of the bed beneath it if any
+  std::string beds = "";                 ///< a flag for each layer: 1 with a confining bed beneath
+  std::vector<std::string> ibound = {};  ///< array input of each layer; all active if none
+  std::string heads = "CONSTANT 0";      ///< array input of the starting heads of every layer
+  std::vector<std::string> layer_heads = {};  ///< the same for each layer of its own
+  std::vector<std::string> periods = {"1 1 1 SS"};
+  std::string options = "FREE";
+  double head_of_no_flow_cells = -999;
+};
+
+/// Rows that stand alone, for flows that follow by hand: column 1 holds a specified head of 10,
+/// column 2 is active, and the conductance between them is 1 if the conductivity is. Inactive rows
+/// lie in between.
+ModelGrid separate_rows(int count, int periods = 1);
+
 /// For tests that call the library directly: a listing file on unit 7 and input files beside it.
 class Workbench : public ::testing::Test {
  protected:
   Workbench();
   ~Workbench() override;
 
+  /// Makes this grid the current one, with all that packages find when they read their files.
+  GRIDDATA& create_grid(const ModelGrid& grid);
   /// Opens a text file with this content for reading, or an empty one for reading and writing.
   void open(int unit, const std::string& content);
   /// Opens an empty file for binary output.
@@ -50,6 +72,13 @@ class Workbench : public ::testing::Test {
     EXPECT_THAT(listing_text(), testing::HasSubstr(message));
     close_file(20);
   }
+  /// The same for a package with this type of file in a new grid.
+  template <class Read>
+  void expect_stop(const ModelGrid& grid, FileType type, const std::string& content,
+                   const std::string& message, Read read_input) {
+    create_grid(grid).FILEUNITS[std::size_t(type)] = 20;
+    expect_stop(content, message, read_input);
+  }
 
   Folder folder_;
 };
@@ -60,20 +89,6 @@ struct SavedRecord {
   std::string text;  ///< without the blanks around it
   int layer = 0;
   std::vector<double> values;  ///< of a layer, or of every cell of the grid, in storage order
-};
-
-struct ModelGrid {
-  int layers = 1, rows = 1, columns = 1;
-  double delr = 1, delc = 1;
-  double top = 0;
-  std::vector<double> bottoms = {-1};    ///< of each layer, and of the bed beneath it if any
-  std::string beds = "";                 ///< a flag for each layer: 1 with a confining bed beneath
-  std::vector<std::string> ibound = {};  ///< array input of each layer; all active if none
-  std::string heads = "CONSTANT 0";      ///< array input of the starting heads of every layer
-  std::vector<std::string> layer_heads = {};  ///< the same for each layer of its own
-  std::vector<std::string> periods = {"1 1 1 SS"};
-  std::string options = "FREE";
-  double head_of_no_flow_cells = -999;
 };
 
 /// A complete model. A test gives it packages, runs it, and asks for heads, flows and the budget.

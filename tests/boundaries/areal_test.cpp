@@ -21,14 +21,7 @@ std::string column_2(const std::vector<const char*>& values) {
 // Each row stands alone: a specified head of 10 in column 1, and a conductance of 1 to column 2.
 // With the surface 12 and the depth 8, for example, 10 - h - 2 (1 - (12 - h) / 8) = 0.
 TEST(ArealPackages, BalanceTheFlowFromTheirNeighbours) {
-  ModelGrid grid;
-  grid.columns = 2;
-  grid.rows = 13;
-  std::string ibound = "INTERNAL 1 (FREE) -1";
-  for (int row = 1; row <= grid.rows; ++row) ibound += row % 2 == 1 ? "\n-1 1" : "\n0 0";
-  grid.ibound = {ibound};
-  grid.heads = "CONSTANT 10";
-  Model model(grid);
+  Model model(separate_rows(7));
   model.add_flow_and_solver();
   const char* const _ = "0";
   model.package("RCH", "1 50\n0\n" + column_2({"3", _, _, _, _, _, _, _, _, _, _, _, "-1"}));
@@ -128,21 +121,13 @@ TEST(ArealPackages, ChooseOneCellOfEachColumn) {
 class ArealInput : public Workbench {
  protected:
   ArealInput() {
-    GRIDDATA& grid = create<GRIDDATA>(1);
-    grid.NCOLS = 2;
-    grid.NROWS = grid.NLAYS = grid.IFREEFMT = 1;
+    ModelGrid cells;
+    cells.columns = 2;
+    cells.delr = 2;
+    cells.delc = 3;
+    cells.ibound = {"INTERNAL 1 (FREE) -1\n1 0"};
+    GRIDDATA& grid = create_grid(cells);
     for (const FileType type : {RCH, EVT, ETS, RES}) grid.FILEUNITS[std::size_t(type)] = 20;
-    grid.IBOUND.allocate(2, 1, 1);
-    grid.IBOUND(1, 1, 1) = 1;
-    grid.DELR.allocate(2);
-    grid.DELC.allocate(1);
-    grid.DELR(1) = grid.DELR(2) = 2;
-    grid.DELC(1) = 3;
-    create<PARAMDATA>(1);
-  }
-  ~ArealInput() override {
-    release<PARAMDATA>(1);
-    release<GRIDDATA>(1);
   }
 };
 
@@ -160,6 +145,39 @@ TEST_F(ArealInput, KeepsOrBuildsRatesInEachPeriod) {
     GWF2RCH7RPLL(1);
     EXPECT_EQ(Values(rch.RECH.begin(), rch.RECH.end()), Values(2, 6 * rate));
     EXPECT_EQ(rch.IRCH(2, 1), 1) << "also while no layers have been read";
+  }
+}
+
+// Each period gives one array anew, and the others stay.
+TEST_F(ArealInput, ReadsTheArraysThatAPeriodGives) {
+  open(20,
+       "1 0\n0 0 0\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\n"
+       "0 -1 -1\nCONSTANT 4\n-1 0 -1\nCONSTANT 5\n-1 -1 0\nCONSTANT 6\n");
+  GWF2EVT7AR(1);
+  const EVTDATA& evt = current<EVTDATA>();
+  for (const Values& expected : {Values{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {4, 5, 6}}) {
+    GWF2EVT7RPSS(1);
+    EXPECT_EQ((Values{evt.SURF(2, 1), evt.EVTR(2, 1) / 6, evt.EXDP(2, 1)}), expected);
+  }
+  close_file(20);
+
+  open(20,
+       "2 0 0 2\n0 0 0 0 0\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\nCONSTANT 1\nCONSTANT 0.25\n"
+       "CONSTANT 0.5\n0 -1 -1 -1 -1\nCONSTANT 4\n-1 0 -1 -1 -1\nCONSTANT 5\n"
+       "-1 -1 0 -1 -1\nCONSTANT 6\n-1 -1 -1 0 -1\nCONSTANT 0\n"
+       "-1 -1 -1 -1 0\nCONSTANT 0.5\nCONSTANT 0.75\n");
+  GWF2ETS7ALP(1);
+  const ETSDATA& ets = current<ETSDATA>();
+  for (const Values& expected : {Values{1, 2, 3, 1, 0.25, 0.5},
+                                 {4, 2, 3, 1, 0.25, 0.5},
+                                 {4, 5, 3, 1, 0.25, 0.5},
+                                 {4, 5, 6, 1, 0.25, 0.5},
+                                 {4, 5, 6, 0, 0.25, 0.5},
+                                 {4, 5, 6, 0, 0.5, 0.75}}) {
+    GWF2ETS7RPSS(1);
+    EXPECT_EQ((Values{ets.ETSS(2, 1), ets.ETSR(2, 1) / 6, ets.ETSX(2, 1), double(ets.IETS(2, 1)),
+                      ets.PXDP(2, 1, 1), ets.PETM(2, 1, 1)}),
+              expected);
   }
 }
 
@@ -202,30 +220,27 @@ TEST_F(ArealInput, StopsWhenItCannotBeUsed) {
 }
 
 // Rows as above, with a reservoir over column 2. Its bed conducts 0.5 x 1 / 0.25 = 2, its stage
-// rises from 10 to 14 within two time steps, and a period of no length keeps the last stage.
+// rises from 10 to 14 within two time steps, falls back faster, and has its last stage in a period
+// of no length.
 TEST(Reservoirs, LeakThroughTheirBeds) {
-  ModelGrid grid;
-  grid.columns = 2;
-  grid.rows = 5;
-  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1\n0 0\n-1 1\n0 0\n-1 1"};
-  grid.heads = "CONSTANT 10";
-  grid.periods = {"8 2 1 SS", "0 1 1 SS"};
+  ModelGrid grid = separate_rows(3);
+  grid.periods = {"8 2 1 SS", "4 2 1 SS", "0 1 1 SS"};
   Model model(grid);
   model.add_flow_and_solver();
   const std::string one = "         1", fifty = "        50", two = "         2";
   model.package("RES", one + fifty + one + one + two + "\nCONSTANT 1\n" +
                            column_2({"9", "0", "12.5", "0", "11.75"}) +
                            "CONSTANT 0.5\nCONSTANT 0.25\n" + "      10.0      14.0\n" +
-                           "       3.0      14.0\n");
+                           "      14.0      10.0\n" + "       3.0      14.0\n");
   model.run_well();
   // 10 - h + 2 (stage - h) = 0, or 10 - h + 2 (stage - 11.5) = 0 above a bed bottom of 11.5.
-  const Values expected[] = {{34.0 / 3, 10, 11}, {38.0 / 3, 38.0 / 3, 38.0 / 3}};
+  const Values at_12 = {34.0 / 3, 10, 11}, at_14 = Values(3, 38.0 / 3), at_10 = Values(3, 10);
+  const Values expected[] = {at_12, at_14, at_12, at_10, at_14};
   const std::vector<SavedRecord> heads = model.saved_heads();
-  ASSERT_EQ(heads.size(), 3U);
-  for (std::size_t step = 0; step < 3; ++step)
+  ASSERT_EQ(heads.size(), std::size(expected));
+  for (std::size_t step = 0; step < heads.size(); ++step)
     for (std::size_t row = 0; row < 3; ++row)
-      EXPECT_NEAR(heads[step].values[4 * row + 1], expected[std::min<std::size_t>(step, 1)][row],
-                  1e-5)
+      EXPECT_NEAR(heads[step].values[4 * row + 1], expected[step][row], 1e-5)
           << "step " << step << " row " << 2 * row + 1;
   EXPECT_NEAR(model.budget("RESERV. LEAKAGE").in, 8, 1e-4);
   EXPECT_NEAR(model.flows("RESERV. LEAKAGE")[5], 8.0 / 3, 1e-5);

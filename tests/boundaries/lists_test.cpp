@@ -2,6 +2,12 @@
 // column 1 holds a specified head of 10, column 2 a boundary, and the conductance between them
 // is 1.
 
+#include "boundaries/gwf2chd7.hpp"
+#include "boundaries/gwf2drn7.hpp"
+#include "boundaries/gwf2drt7.hpp"
+#include "boundaries/gwf2ghb7.hpp"
+#include "boundaries/gwf2riv7.hpp"
+#include "boundaries/gwf2wel7.hpp"
 #include "support.hpp"
 
 namespace {
@@ -10,18 +16,6 @@ using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
-
-ModelGrid separate_rows(int count, int steps = 1) {
-  ModelGrid grid;
-  grid.columns = 2;
-  grid.rows = 2 * count - 1;
-  std::string ibound = "INTERNAL 1 (FREE) -1";
-  for (int row = 1; row <= grid.rows; ++row) ibound += row % 2 == 1 ? "\n-1 1" : "\n0 0";
-  grid.ibound = {ibound};
-  grid.heads = "CONSTANT 10";
-  grid.periods.assign(std::size_t(steps), "1 1 1 SS");
-  return grid;
-}
 
 /// The heads of the boundary cells after each period.
 std::vector<std::vector<double>> boundary_heads(const Model& model) {
@@ -40,7 +34,7 @@ TEST(BoundaryLists, BalanceTheFlowFromTheirNeighbours) {
   model.package("WEL", "3 50 AUX QUALITY\n3\n1 1 2 -3 7\n1 1 2 1 8\n1 1 1 5 9\n");
   model.package("DRN", "2 50\n2\n1 3 2 5 3\n1 5 2 11 3\n");
   model.package("GHB", "2 50\n2\n1 7 2 20 1\n1 9 2 4 1\n");
-  model.package("RIV", "3 50\n3\n1 11 2 12 2 9\n1 13 2 12 2 11.9\n1 15 2 4 2 5\n");
+  model.package("RIV", "3 50\n3\nSFAC 0.5\n1 11 2 12 4 9\n1 13 2 12 4 11.9\n1 15 2 4 4 5\n");
   model.run_well();
   const std::vector<double> heads = boundary_heads(model).at(0);
   const std::vector<double> expected = {8, 6.25, 10, 15, 7, 34.0 / 3, 10.2, 6};
@@ -69,18 +63,19 @@ TEST(BoundaryLists, BalanceTheFlowFromTheirNeighbours) {
   EXPECT_NEAR(model.discrepancy(), 0, 0.01);
 }
 
-// The same wells and drains in four periods, once as plain lists and once through reuse, scale
+// The same wells and drains in five periods, once as plain lists and once through reuse, scale
 // factors, other files, and parameters with instances.
 TEST(BoundaryLists, MeanTheSameHoweverTheyAreWritten) {
-  Model direct(separate_rows(3, 4));
+  Model direct(separate_rows(3, 5));
   direct.add_flow_and_solver();
   direct.package("WEL",
-                 "3 0\n2\n1 1 2 -4\n1 3 2 -6\n3\n1 1 2 -4\n1 3 2 -6\n1 5 2 -1\n2\n1 3 2 -3\n"
+                 "3 0\n2\n1 1 2 -4\n1 3 2 -6\n3\n1 1 2 -4\n1 3 2 -6\n1 5 2 -1\n"
+                 "2\n1 1 2 -4\n1 3 2 -6\n2\n1 3 2 -3\n"
                  "1 5 2 -4.5\n0\n");
-  direct.package("DRN", "1 0\n1\n1 5 2 6 2\n0\n1\n1 5 2 6 4\n1\n1 5 2 6 4\n");
+  direct.package("DRN", "1 0\n1\n1 5 2 6 2\n0\n0\n1\n1 5 2 6 4\n1\n1 5 2 6 4\n");
   direct.run_well();
 
-  Model other(separate_rows(3, 4));
+  Model other(separate_rows(3, 5));
   other.name_file_line("PVAL 14 values");
   other.write("values", "1\npump 3\n");
   other.add_flow_and_solver();
@@ -92,11 +87,12 @@ TEST(BoundaryLists, MeanTheSameHoweverTheyAreWritten) {
       "Pump q 99 2 INSTANCES 2\nspring\n1 3 2 5\n1 5 2 5\nfall\nSFAC 0.5\n1 3 2 -2\n1 5 2 -3\n"
       "2 0\nOPEN/CLOSE list\n"
       "-1 1\nLAST\n"
+      "-1 0\n"
       "0, 1\nPUMP Fall\n"
       "0\n0\n");
   other.package("DRN",
-                "PARAMETER 1 1\n1 0\ndrain DRN 2 1\n1 5 2 6 2\n1 0\n1 5 2 6 2\n0 0\n0 1\ndrain\n0 "
-                "1\ndrain\n");
+                "PARAMETER 1 1\n1 0\ndrain DRN 2 1\n1 5 2 6 2\n1 0\n1 5 2 6 2\n0 0\n-1 0\n"
+                "0 1\ndrain\n0 1\ndrain\n");
   other.run_well();
   EXPECT_EQ(boundary_heads(other), boundary_heads(direct));
   EXPECT_THAT(boundary_heads(direct).back(), ElementsAre(10, 10, DoubleNear(6.8, 1e-5)));
@@ -192,27 +188,42 @@ TEST(BoundaryLists, ListTheirFlowsForANegativeUnit) {
   EXPECT_THAT(model.listing(), Not(HasSubstr("DRAIN      1   LAYER")));
 }
 
-TEST(BoundaryLists, StopOnInputThatCannotBeRight) {
+class BoundaryInput : public Workbench {};
+
+TEST_F(BoundaryInput, StopsTheRunWhenItCannotBeRight) {
+  using Stage = void (*)(int);
   const struct {
-    const char *type, *content, *message;
+    FileType type;
+    const char* content;
+    const char* message;
+    Stage read_file, read_period;
   } cases[] = {
-      {"WEL", "1 0\n2\n1 1 2 1\n1 1 2 1\n", "ACTIVE WELLS (     2) IS GREATER THAN MXACTW(     1)"},
-      {"DRN", "-1 0\n1\n1 1 2 1 1\n", "ACTIVE DRAINS (     1) IS GREATER THAN MXACTD(     0)"},
-      {"GHB", "1 0\n1\n1 1 3 1 1\n", "Column number in list is outside of the grid"},
-      {"RIV", "PARAMETER 1 2\n1 0\np RIV 1 2\n1 1 2 1 1 1\n1 1 2 1 1 1\n0 1\np\n",
-       "THE NUMBER OF ACTIVE LIST ENTRIES (     2)"},
-      {"DRT", "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 3 1 4 2 1\n", "Row number is outside of the grid"},
-      {"DRT", "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 3 1 3 2 1.01\n", "Proportion must be between"},
-      {"CHD", "2147483647\n", "TOO MANY LIST ENTRIES"},
-      {"CHD", "1\n1\n1 2 2 1 1\n", "CELL (  1,    2,    2) IS NO FLOW (IBOUND=0)"},
-      {"WEL", "1 0\n", "THE FILE ENDS BEFORE ALL VALUES ARE READ"},
+      {WEL, "1 0\n2\n1 1 2 1\n1 1 2 1\n", "ACTIVE WELLS (     2) IS GREATER THAN MXACTW(     1)",
+       GWF2WEL7AR, GWF2WEL7RP},
+      {DRN, "-1 0\n1\n1 1 2 1 1\n", "ACTIVE DRAINS (     1) IS GREATER THAN MXACTD(     0)",
+       GWF2DRN7AR, GWF2DRN7RP},
+      {GHB, "1 0\n1\n1 1 3 1 1\n", "Column number in list is outside of the grid", GWF2GHB7AR,
+       GWF2GHB7RP},
+      {RIV, "PARAMETER 1 2\n1 0\np RIV 1 2\n1 1 2 1 1 1\n1 1 2 1 1 1\n0 1\np\n",
+       "THE NUMBER OF ACTIVE LIST ENTRIES (     2)", GWF2RIV7AR, GWF2RIV7RP},
+      {DRT, "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 3 1 4 2 1\n", "Row number is outside of the grid",
+       GWF2DRT7AR, GWF2DRT7RP},
+      {DRT, "1 0 0 0 RETURNFLOW\n1\n1 1 2 5 3 1 3 2 1.01\n", "Proportion must be between",
+       GWF2DRT7AR, GWF2DRT7RP},
+      {CHD, "2147483647\n", "TOO MANY LIST ENTRIES", GWF2CHD7AR, GWF2CHD7RP},
+      {CHD, "1\n1\n1 2 2 1 1\n", "CELL (  1,    2,    2) IS NO FLOW (IBOUND=0)", GWF2CHD7AR,
+       GWF2CHD7RP},
+      {WEL, "1 0\n", "THE FILE ENDS BEFORE ALL VALUES ARE READ", GWF2WEL7AR, GWF2WEL7RP},
   };
-  for (const auto& bad : cases) {
-    Model model(separate_rows(2));
-    model.package(bad.type, bad.content);
-    EXPECT_EQ(model.run(), 1) << bad.message;
-    EXPECT_THAT(model.listing(), HasSubstr(bad.message));
-  }
+  for (const auto& c : cases)
+    expect_stop(separate_rows(2), c.type, c.content, c.message, [&c] {
+      c.read_file(1);
+      c.read_period(1);
+    });
+  Model model(separate_rows(2));
+  model.package("WEL", cases[0].content);
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr(cases[0].message));
 }
 
 // The parameter-value file's name must be known in the second period.

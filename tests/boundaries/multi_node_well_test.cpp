@@ -11,15 +11,16 @@ constexpr double PI = 3.14159265358979;
 
 TEST(CellToWellConductance, FollowsTheFormula) {
   // Cells of 100 x 100: the head of an isotropic cell is that at a radius of 0.28 x 100 / sqrt(2).
-  // In the anisotropic one it is 0.28 sqrt(200^2 + 50^2) / (2 + 1 / 2).
-  const double r0 = 28 / std::sqrt(2.0), anisotropic_r0 = 28 * std::sqrt(4.25) / 2.5;
+  // In the anisotropic one, 200 wide, it is 0.28 sqrt(400^2 + 50^2) / (2 + 1 / 2).
+  const double r0 = 28 / std::sqrt(2.0), anisotropic_r0 = 0.28 * std::hypot(400, 50) / 2.5;
   const struct {
     const char* what;
     double along_rows, along_columns, radius, skin, loss, rate, exponent, resistance;
+    double width = 100;
   } CASES[] = {
       {"radius", 50, 50, 0.1, 0, 0, -100, 0, std::log(r0 / 0.1) / (2 * PI * 50)},
       {"skin", 50, 50, 0.1, 3, 0, -100, 0, (std::log(r0 / 0.1) + 3) / (2 * PI * 50)},
-      {"anisotropy", 10, 160, 0.1, 0, 0, 0, 0, std::log(anisotropic_r0 / 0.1) / (2 * PI * 40)},
+      {"anisotropy", 10, 160, 0.1, 0, 0, 0, 0, std::log(anisotropic_r0 / 0.1) / (2 * PI * 40), 200},
       {"well loss", 50, 50, 0.1, 3, 0.001, -100, 2, std::log(r0 / 0.1) / (2 * PI * 50) + 3 + 0.1},
       {"no radius", 50, 50, 0, 3, 0, 0, 0, 1 / 50E3},
       {"radius beyond the cell", 50, 50, 20, 0, 0, 0, 0, 1 / 50E3},
@@ -32,7 +33,7 @@ TEST(CellToWellConductance, FollowsTheFormula) {
     node.loss = c.loss;
     node.rate = c.rate;
     const double conductance =
-        cell_to_well_conductance(node, {c.along_rows, c.along_columns}, 100, 100, c.exponent);
+        cell_to_well_conductance(node, {c.along_rows, c.along_columns}, c.width, 100, c.exponent);
     EXPECT_NEAR(conductance * c.resistance, 1, 1E-12) << c.what;
   }
   EXPECT_EQ(cell_to_well_conductance({}, {}, 100, 100, 0), 0);
@@ -69,12 +70,13 @@ class TwoLayers {
   }
 };
 
-/// The layers as conductivities, or as transmissivities and the leakance between them.
-std::string two_layer_input(const std::string& flow_package) {
-  return flow_package == "LPF" ? "0 -888 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 10\nCONSTANT 0.001\n"
-                                 "CONSTANT 1\nCONSTANT 0.001\n"
-                               : "0 -888 0 1 1 0\n0 0\nCONSTANT 1\nCONSTANT 500\nCONSTANT 2E-5\n"
-                                 "CONSTANT 50\n";
+/// The layers as conductivities with this anisotropy, or as transmissivities and the leakance
+/// between them.
+std::string two_layer_input(const std::string& flow_package, const std::string& CHANI) {
+  return flow_package == "LPF"
+             ? "0 -888 0\n0 0\n0 0\n" + CHANI +
+                   "\n0 0\n0 0\nCONSTANT 10\nCONSTANT 0.001\nCONSTANT 1\nCONSTANT 0.001\n"
+             : "0 -888 0 1 1 0\n0 0\nCONSTANT 1\nCONSTANT 500\nCONSTANT 2E-5\nCONSTANT 50\n";
 }
 
 /// A model of these two layers with the input of its wells.
@@ -82,9 +84,9 @@ class WellModel : public Model {
  public:
   explicit WellModel(const std::string& wells,
                      const std::vector<std::string>& periods = {"1 1 1 SS"},
-                     const std::string& flow_package = "LPF")
+                     const std::string& flow_package = "LPF", const std::string& CHANI = "1 1")
       : Model(grid(periods)) {
-    package(flow_package, two_layer_input(flow_package));
+    package(flow_package, two_layer_input(flow_package, CHANI));
     package("PCG", "50 50 1\n1E-5 1E-2 1 2 0 0 1\n");
     package("MNW1", wells);
   }
@@ -123,16 +125,22 @@ class WellModel : public Model {
 };
 
 TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
-  const double R = 28 / std::sqrt(2.0);
+  const double R = 28 / std::sqrt(2.0), R4 = 28 * std::sqrt(5.0) / 3;
   const TwoLayers layers{2 * PI * 500 / std::log(R / 0.1), 2 * PI * 50 / std::log(R / 0.2)};
+  // Four times as conductive along columns, and so twice around the well
+  const TwoLayers columns{2 * PI * 1000 / std::log(R4 / 0.1), 2 * PI * 100 / std::log(R4 / 0.2)};
   const struct {
     const char *what, *records;
     double level;
     const char* flow_package = "LPF";
+    const char* CHANI = "1 1";
+    const TwoLayers* aquifer = nullptr;  ///< if other than `layers`
   } CASES[] = {
       {"withdrawal", "1 1 2 -400 -1 0.1\n2 1 2 -600 -1 0.2 MN\n", layers.level_for(-1000)},
       {"the same with given transmissivities", "1 1 2 -400 -1 0.1\n2 1 2 -600 -1 0.2 MN\n",
        layers.level_for(-1000), "BCF6"},
+      {"the same in anisotropic layers", "1 1 2 -400 -1 0.1\n2 1 2 -600 -1 0.2 MN\n",
+       columns.level_for(-1000), "LPF", "4 4", &columns},
       {"injection", "1 1 2 1000 -1 0.1\n2 1 2 0 -1 0.2 MN\n", layers.level_for(1000)},
       {"flow between the layers", "1 1 2 0 -1 0.1\n2 1 2 0 -1 0.2 MN\n", layers.level_for(0)},
       {"withdrawal down to a limit", "1 1 2 -9000 -1 0.1 0 55\n2 1 2 0 -1 0.2 MN\n", 55},
@@ -144,9 +152,9 @@ TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
   for (const auto& c : CASES) {
     SCOPED_TRACE(c.what);
     WellModel model("2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n" + std::string(c.records),
-                    {"1 1 1 SS"}, c.flow_package);
+                    {"1 1 1 SS"}, c.flow_package, c.CHANI);
     model.run_well();
-    const TwoLayers::Rates rates = layers.rates_at(c.level);
+    const TwoLayers::Rates rates = (c.aquifer ? *c.aquifer : layers).rates_at(c.level);
     const std::vector<double> flows = model.flows("MNW");
     EXPECT_NEAR(flows[1], rates.upper, 0.01);
     EXPECT_NEAR(flows[4], rates.lower, 0.01);
@@ -159,20 +167,22 @@ TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
 TEST(MultiNodeWells, StopAndStartWithTheirCutOffs) {
   const double R = 28 / std::sqrt(2.0);
   const TwoLayers layers{2 * PI * 500 / std::log(R / 0.1), 2 * PI * 50 / std::log(R / 0.2)};
-  // At a limit of 55 the well has 70 % of its rate, and all of it once the heads have recovered.
-  WellModel model(
-      "2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n"
-      "1 1 2 -9000 -1 0.1 0 55 %CUT:80 95\n2 1 2 0 -1 0.2 MN\n-1\n",
-      {"1 3 1 SS", "1 1 1 SS"});
-  model.run_well();
-  const auto lines = model.node_lines();
-  ASSERT_EQ(lines.size(), 8U);
-  const TwoLayers::Rates limited = layers.rates_at(55);
-  const TwoLayers::Rates resting = layers.rates_at(layers.level_for(0));
-  for (std::size_t step = 0; step < 4; ++step) {
-    const TwoLayers::Rates& rates = step % 2 == 0 ? limited : resting;
-    EXPECT_NEAR(lines[2 * step].rate, rates.upper, 0.01) << step;
-    EXPECT_NEAR(lines[2 * step + 1].rate, rates.lower, 0.01) << step;
+  // At a limit of 55 the well has 71 % of its rate, and all of it once the heads have recovered. It
+  // stops below 80 %, but not below 60 %.
+  for (const std::string stops_below : {"80", "60"}) {
+    WellModel model("2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n1 1 2 -9000 -1 0.1 0 55 %CUT:" +
+                        stops_below + " 95\n2 1 2 0 -1 0.2 MN\n-1\n",
+                    {"1 3 1 SS", "1 1 1 SS"});
+    model.run_well();
+    const auto lines = model.node_lines();
+    ASSERT_EQ(lines.size(), 8U);
+    const TwoLayers::Rates limited = layers.rates_at(55);
+    const TwoLayers::Rates resting = layers.rates_at(layers.level_for(0));
+    for (std::size_t step = 0; step < 4; ++step) {
+      const TwoLayers::Rates& rates = step % 2 == 1 && stops_below == "80" ? resting : limited;
+      EXPECT_NEAR(lines[2 * step].rate, rates.upper, 0.01) << stops_below << ' ' << step;
+      EXPECT_NEAR(lines[2 * step + 1].rate, rates.lower, 0.01) << stops_below << ' ' << step;
+    }
   }
 }
 

@@ -7,6 +7,7 @@
 //   rain.txt    any other file, by its name
 // The blocks beneath one heading belong together and run as one model.
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <regex>
@@ -167,10 +168,12 @@ void expect_to_run(Example example) {
   EXPECT_THAT(listing, testing::Not(testing::HasSubstr("WARNING")));
 }
 
+/// In the same order everywhere.
 std::vector<fs::path> pages(const fs::path& folder) {
   std::vector<fs::path> found;
   for (const auto& entry : fs::recursive_directory_iterator(folder))
     if (entry.path().extension() == ".md") found.push_back(entry.path());
+  std::sort(found.begin(), found.end());
   return found;
 }
 
@@ -179,13 +182,20 @@ std::string content_of(const fs::path& page) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-TEST(Guide, ExamplesRun) {
-  for (const fs::path& page : pages(GUIDE))
-    for (const auto& [line, example] : examples_of(page)) {
-      SCOPED_TRACE(page.string() + ":" + std::to_string(line));
-      expect_to_run(example);
-    }
+class GuidePage : public ::testing::TestWithParam<fs::path> {};
+
+TEST_P(GuidePage, HasExamplesThatRun) {
+  for (const auto& [line, example] : examples_of(GetParam())) {
+    SCOPED_TRACE(GetParam().string() + ":" + std::to_string(line));
+    expect_to_run(example);
+  }
 }
+
+INSTANTIATE_TEST_SUITE_P(Guide, GuidePage, ::testing::ValuesIn(pages(GUIDE)), [](const auto& page) {
+  std::string name = page.param.stem().string();
+  std::replace(name.begin(), name.end(), '-', '_');
+  return name;
+});
 
 TEST(Guide, HasAPageForEachFileTypeThatTheMapShows) {
   const std::string map = content_of(GUIDE / "README.md");

@@ -23,10 +23,10 @@ struct Setting {
   double river = 1000, canal = 500;
   std::string more_outputs = {};  ///< IOPTPR and IPRIORPR
   std::string options = {};
-  std::string steps = "1 1 1 SS";
-  int periods = 1;  ///< that are all alike
-  int rule = 0;     ///< IPRIOR of the canal
-  double sun = 0;   ///< what evaporates in each of its reaches
+  std::vector<std::string> periods = {"1 1 1 SS"};
+  int idle_period = 0;  ///< in which nobody irrigates
+  int rule = 0;         ///< IPRIOR of the canal
+  double sun = 0;       ///< what evaporates in each of its reaches
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -44,13 +44,13 @@ class FarmModel : public Model {
     sfr << "2 0 0\n1 1 0 0 " << s.river << " 0 0 0 0.03\n0 1 99.5 4\n0 1 99 4\n2 1 0 1 " << s.rule
         << " " << s.canal << " 0 " << s.sun / 400 << " 0 0.03\n0 1 99.4 4\n0 1 99 4\n";
     std::string zor;
-    for (int period = 1; period <= s.periods; ++period) {
+    for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor += s.wells + "1 0.02 0\nCONSTANT 0.001\n" + s.period;
+      zor += (period > 1 ? "-1\n" : s.wells) + "1 0.02 0\nCONSTANT 0.001\n" + s.period;
     }
     package("SFR", sfr.str());
-    package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 0 " + s.shortage + " 2  " + s.streams + "  0 0 0 2 0 " +
-                       s.more_outputs + " " + s.options +
+    package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) + " " + s.shortage +
+                       " 2  " + s.streams + "  0 0 0 2 0 " + s.more_outputs + " " + s.options +
                        "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
                        "\n1 0.75\n2 0.75\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 0.8 0.1 0.1\n"
                        "1 0.4 0.3\n" +
@@ -81,7 +81,7 @@ class FarmModel : public Model {
     grid.top = 100;
     grid.bottoms = {-100};
     grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1 1 1\n1 1 1 1 1"};
-    grid.periods.assign(std::size_t(s.periods), s.steps);
+    grid.periods = s.periods;
     return grid;
   }
 };
@@ -89,6 +89,7 @@ class FarmModel : public Model {
 TEST(Farms, TakeWhatTheyNeedFromEverySource) {
   const char* const WELLS = "2\n1 2 2 7 1 100\n1 2 4 8 2 50\n";
   const char* const BENEFITS = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
+  const std::vector<std::string> MOMENT = {"0 1 1 SS"};
   const struct {
     const char* name;
     Setting setting;
@@ -130,7 +131,7 @@ TEST(Farms, TakeWhatTheyNeedFromEverySource) {
                 {56, 206},
                 {304, 304}},
                {"an allotment of nothing, in a period without length",
-                {"0 1 1 2 2", "0", "0 0 1 0 1 1", WELLS, "", "0\n", 1000, 500, "", "", "0 1 1 SS"},
+                {"0 1 1 2 2", "0", "0 0 1 0 1 1", WELLS, "", "0\n", 1000, 500, "", "", MOMENT},
                 {0, 0},
                 {100, 50},
                 {356, 406},
@@ -165,6 +166,29 @@ TEST(Farms, TakeWhatTheyNeedFromEverySource) {
   }
 }
 
+// An allotment of 0.015 gives each farm 300 in a period, which is 150 a day in a period of two
+// days. The canal brings 500 a day. In the first period the multi-node well of farm 2 stands at its
+// limit; in the last one it may give what it can and the farm needs. In between nobody irrigates.
+TEST(Farms, LiveByTheRulesOfEachPeriod) {
+  Setting setting;
+  setting.streams = "0 0 1 0 1 1";
+  setting.wells = "2\n1 2 2 7 1 100 0\n0 2 4 -8 2 900 900\n";
+  setting.options = "AUX QMAXRESET";
+  setting.period = "0.015\n";
+  setting.periods = {"1 1 1 SS", "4 1 1 SS", "2 1 1 SS"};
+  setting.idle_period = 2;
+  FarmModel model(setting);
+  model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 4 0 -1 0.1 0 -1\n-1\n1\n1 2 4 0 -1 0.1 0 -90\n");
+  model.run_well();
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("Q-rd-in"), 150, 0.02);
+  EXPECT_NEAR(farms[0].at("V-rd-in"), 300 + 2 * 150, 0.1);
+  EXPECT_NEAR(farms[1].at("V-rd-in"), 200 + 2 * 150, 0.1);
+  EXPECT_NEAR(farms[1].at("Q-wells-in"), 456 - 150, 0.02);
+  const std::string budgets = model.read("FB_DETAILS.OUT");
+  EXPECT_EQ(std::count(budgets.begin(), budgets.end(), '\n'), 1 + 2 * 2);
+}
+
 // The sun takes its part of a canal first, also in the reach where a farm takes water. A canal with
 // a rule of its own keeps to it when farms leave water; with rights it brings what they allow.
 TEST(Farms, TakeWhatTheirCanalsBring) {
@@ -191,7 +215,7 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   pool.shortage = "2 1 1";
   pool.more_outputs = "0 0";
   pool.once = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
-  pool.periods = 2;
+  pool.periods.assign(2, "1 1 1 SS");
   const struct {
     const char* name;
     const Setting& setting;
@@ -282,17 +306,16 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
   }
 }
 
-// Streams run once before the farms find their water.
+// Streams run once before the farms find their water, also where the solver is content at once.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
   Setting setting;
   setting.streams = "0 0 1 0 1 0";
   FarmModel model(setting);
+  model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
   model.run_well();
-  const std::string listing = model.listing();
-  EXPECT_THAT(listing,
-              HasSubstr(" TIMESTEP FLAG ... =           0           1           1           1"));
-  EXPECT_THAT(listing,
-              HasSubstr(" TIMESTEP FLAG ... =           1           1           1           2"));
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("Q-rd-in"), 456, 0.02);
+  EXPECT_NEAR(farms[1].at("Q-rd-in"), 44, 0.02);
 }
 
 // --- The water table ---

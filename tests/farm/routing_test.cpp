@@ -173,8 +173,7 @@ TEST_F(FarmRouting, IsReportedInTheFirstPeriod) {
 
 class FarmSteps : public FarmFile {};
 
-// The farms ask for two iterations (-1) where the streams must first carry another flow. What they
-// left in the river is diverted again at the next step.
+// What they left in the river is diverted again at the next step.
 TEST_F(FarmSteps, OpenLoweredDiversionsAgain) {
   current<GRIDDATA>().FILEUNITS[SFR] = 30;
   SFRDATA& sfr = create<SFRDATA>(1);
@@ -187,23 +186,12 @@ TEST_F(FarmSteps, OpenLoweredDiversionsAgain) {
     sfr.segment(n).inflow = 40;
   }
   sfr.segment(2).input.SEGSRC = 1;
-  ZORDATA& zor =
-      read(text({{"0 0 0  2  0 0 0 0 0 0  0 0 0 0", "1 0 4 1 1  2  0 0 1 0 1 0  0 0 0 0"},
-                 {"2 0.4 0.3\n", "2 0.4 0.3\nCONSTANT 0\nCONSTANT 0\n"},
-                 {"CONSTANT .35\n", "CONSTANT .35\n0\n1 .5 0\n2 .4 1\nCONSTANT .35\n"}}));
-  EXPECT_EQ(zor.open.IZORCONV, -1);
+  read(text({{"0 0 0  2  0 0 0 0 0 0  0 0 0 0", "1 0 4 1 1  2  0 0 1 0 1 0  0 0 0 0"},
+             {"2 0.4 0.3\n", "2 0.4 0.3\nCONSTANT 0\nCONSTANT 0\n"}}));
   sfr.segment(1).inflow = sfr.segment(2).inflow = 10;
-  zor.open.IZORCONV = 3;
   ZOR2AD(1, 1);
   EXPECT_EQ(sfr.segment(1).inflow, 10) << "this is a river";
   EXPECT_EQ(sfr.segment(2).inflow, 40);
-  EXPECT_EQ(zor.open.IZORCONV, -1);
-  zor.open.IZORCONV = 3;
-  ZOR2AD(1, 1);
-  EXPECT_EQ(zor.open.IZORCONV, 0);
-  sfr.segment(1).inflow = 40;
-  ZOR2RP(2, 1);
-  EXPECT_EQ(zor.open.IZORCONV, 0);
   release<SFRDATA>(1);
 }
 

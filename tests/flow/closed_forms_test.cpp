@@ -33,6 +33,65 @@ TEST(BlockCentered, AveragesTransmissivities) {
   }
 }
 
+// A well takes 1 from the lowest of three layers, each 1 thick with a conductivity of 1, and two
+// beds of 0.5 and 0.25 in between. Layers that may dry but are full conduct like the others.
+TEST(LayerProperties, ResistInSeriesWithTheirConfiningBeds) {
+  for (const std::string types : {"0 0 0", "0 1 0", "0 0 1", "1 1 1"}) {
+    ModelGrid grid;
+    grid.layers = 3;
+    grid.beds = "1 1 0";
+    grid.bottoms = {-1, -2, -3, -4, -5};
+    grid.ibound = {"CONSTANT -1", "CONSTANT 1", "CONSTANT 1"};
+    grid.heads = "CONSTANT 100";
+    Model model(grid);
+    const std::string layer = "CONSTANT 1\nCONSTANT 1\n";
+    model.package("LPF", "0 -888 0\n" + types + "\n3*0\n3*1\n3*0\n3*0\n" + layer +
+                             "CONSTANT 0.5\n" + layer + "CONSTANT 0.25\n" + layer);
+    model.package("WEL", "1 0\n1\n3 1 1 -1\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    const std::vector<double> heads = model.heads();
+    EXPECT_NEAR(heads[1], 100 - (0.5 + 1 / 0.5 + 0.5), 1e-5) << types;
+    EXPECT_NEAR(heads[2], heads[1] - (0.5 + 1 / 0.25 + 0.5), 1e-5) << types;
+  }
+}
+
+// From a head of 5 water falls onto a layer whose top lies at 0, and on through a conductance of 1
+// to a head of -10. So the lower head is (5 - 0) - 10.
+TEST(BlockCentered, WaterFallsFreelyBelowTheTop) {
+  for (const std::string types : {"0 2", "0 3"}) {
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.top = 10;
+    grid.bottoms = {0, -20};
+    grid.ibound = {"CONSTANT -1", "CONSTANT 1"};
+    grid.heads = "CONSTANT 5";
+    Model model(grid);
+    model.package(
+        "BCF6", "0 -888 0 0 0 0\n" + types + "\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n");
+    model.package("GHB", "1 0\n1\n2 1 1 -10 1\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    EXPECT_NEAR(model.heads()[1], -5, 1e-5) << types;
+  }
+}
+
+// Between two cells of 1 x 1 x 1 with heads of 2 and 1 flows 1. It counts if the model asks for it.
+TEST(SpecifiedHeads, CountTheFlowBetweenThemOnRequest) {
+  for (const double counted : {0.0, 1.0}) {
+    ModelGrid grid;
+    grid.columns = 2;
+    grid.ibound = {"CONSTANT -1"};
+    grid.heads = "INTERNAL 1 (FREE) -1\n2 1";
+    grid.options = counted > 0 ? "FREE CHTOCH" : "FREE";
+    Model model(grid);
+    model.add_flow_and_solver();
+    model.run_well();
+    EXPECT_THAT(model.flows("CONSTANT HEAD"), testing::ElementsAre(counted, -counted));
+    EXPECT_THAT(model.flows("FLOW RIGHT FACE"), testing::ElementsAre(counted, 0));
+  }
+}
+
 TEST(LayerProperties, WaterTableUnderRechargeIsAParabola) { expect_water_table({{"PCG", SOLVER}}); }
 
 // Two strips one above the other, with a water table in the upper one. Between unit widths the flow

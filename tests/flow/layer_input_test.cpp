@@ -1,5 +1,7 @@
 // What the files of the flow packages may say, and what stops the run.
 
+#include "flow/gwf2bcf7.hpp"
+#include "flow/gwf2lpf7.hpp"
 #include "flow/strip.hpp"
 
 // Parameters over zones and with a multiplier array give the same heads as the arrays themselves.
@@ -49,7 +51,16 @@ TEST(LayerProperties, LeaveOutWhatIsClosed) {
   }
 }
 
-TEST(FlowPackages, StopOnWhatCannotBeRight) {
+class FlowPackages : public Workbench {
+ protected:
+  ~FlowPackages() override {
+    release<LPFDATA>(1);
+    release<BCFDATA>(1);
+    release<FLOWDATA>(1);
+  }
+};
+
+TEST_F(FlowPackages, StopOnWhatCannotBeRight) {
   const std::string arrays = "CONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n";
   const std::string confined = "0 0 0\n0 0\n0 0\n1 1\n0 0\n0 0\n" + arrays;
   using Packages = std::vector<std::pair<std::string, std::string>>;
@@ -81,6 +92,14 @@ TEST(FlowPackages, StopOnWhatCannotBeRight) {
   for (const Case& c : cases) {
     ModelGrid grid = strip(2, -5, -12);
     grid.bottoms[1] = c.bottom;
+    if (c.packages.size() == 1) {
+      const bool is_lpf = c.packages[0].first == "LPF";
+      expect_stop(grid, is_lpf ? LPF : BCF6, c.packages[0].second, c.message, [is_lpf] {
+        (is_lpf ? GWF2LPF7AR : GWF2BCF7AR)(1);
+        if (is_lpf) GWF2LPF7FORM(1, 1, 1, 1);
+      });
+      continue;
+    }
     Model model(grid);
     for (const auto& [type, file] : c.packages) model.package(type, file);
     model.package("PCG", SOLVER);

@@ -5,32 +5,29 @@
 namespace {
 
 /// 3 columns of 100, 2 rows of 50, 3 layers of 10; a confining bed of 2 lies beneath layer 1.
-class LakeFaces : public testing::Test {
+class LakeFaces : public Workbench {
  protected:
   LakeFaces() : LKARR(3, 2, 3), LKLEAKARR(3, 2, 3), K(3, 2), VK(3, 2), bed(3, 2) {
-    grid.NCOLS = 3;
-    grid.NROWS = 2;
-    grid.NLAYS = 3;
-    grid.NCELLS = 18;
-    grid.DELR.allocate(3);
-    grid.DELC.allocate(2);
-    std::fill(grid.DELR.begin(), grid.DELR.end(), 100.0F);
-    std::fill(grid.DELC.begin(), grid.DELC.end(), 50.0F);
-    grid.LAYBOTIDX.allocate(3);
-    grid.BOTELEV.allocate(3, 2, Range(0, 4));
-    const float surfaces[] = {32, 22, 20, 10, 0};
-    for (int i = 0; i <= 4; ++i)
-      std::fill(grid.BOTELEV.slice(i).begin(), grid.BOTELEV.slice(i).end(), surfaces[i]);
-    for (int k = 1; k <= 3; ++k) {
-      grid.LAYBOTIDX(k) = k == 1 ? 1 : k + 1;
+    for (int k = 1; k <= 3; ++k)
       std::fill(LKLEAKARR.slice(k).begin(), LKLEAKARR.slice(k).end(), 0.1F * float(k));
-    }
     std::fill(K.begin(), K.end(), 10.0F);
     std::fill(VK.begin(), VK.end(), 1.0F);
     std::fill(bed.begin(), bed.end(), 0.1F);
   }
 
-  GRIDDATA grid;
+  static ModelGrid cells() {
+    ModelGrid model;
+    model.layers = model.columns = 3;
+    model.rows = 2;
+    model.delr = 100;
+    model.delc = 50;
+    model.top = 32;
+    model.beds = "1 0 0";
+    model.bottoms = {22, 20, 10, 0};
+    return model;
+  }
+
+  GRIDDATA& grid = create_grid(cells());
   Array3<int> LKARR;
   Array3<float> LKLEAKARR;
   Array2<float> K, VK, bed;
@@ -39,17 +36,18 @@ class LakeFaces : public testing::Test {
 TEST_F(LakeFaces, LieBeneathAndBesideTheLakes) {
   LKARR(1, 1, 1) = 1;                                    // one cell deep
   LKARR(3, 1, 1) = LKARR(3, 1, 2) = LKARR(3, 1, 3) = 2;  // down to the model's bottom
+  LKARR(3, 2, 1) = 3;                                    // with banks of lake 2 beneath its bed
   const std::vector<LakeFace> faces = find_faces(grid, LKARR, LKLEAKARR);
   const struct {
     Cell cell;
     int lake, type;
     float leakance;
     double bottom;
-  } EXPECTED[] = {{{2, 1, 1}, 1, 6, 0.1F, 22}, {{1, 2, 1}, 1, 4, 0.1F, 22},
-                  {{1, 1, 2}, 1, 1, 0.1F, 22}, {{1, 1, 2}, 2, 2, 0.1F, 22},
-                  {{2, 1, 2}, 2, 2, 0.1F, 10}, {{3, 1, 2}, 2, 2, 0.1F, 0},
-                  {{3, 1, 3}, 2, 6, 0, 0},     {{1, 2, 3}, 2, 4, 0.1F, 22},
-                  {{2, 2, 3}, 2, 4, 0.1F, 10}, {{3, 2, 3}, 2, 4, 0.1F, 0}};
+  } EXPECTED[] = {
+      {{2, 1, 1}, 1, 6, 0.1F, 22}, {{1, 2, 1}, 1, 4, 0.1F, 22}, {{1, 1, 2}, 1, 1, 0.1F, 22},
+      {{1, 1, 2}, 2, 2, 0.1F, 22}, {{2, 1, 2}, 2, 2, 0.1F, 10}, {{3, 1, 2}, 2, 2, 0.1F, 0},
+      {{1, 2, 2}, 3, 2, 0.1F, 22}, {{3, 1, 3}, 2, 6, 0, 0},     {{2, 2, 3}, 3, 6, 0.1F, 22},
+      {{2, 2, 3}, 2, 4, 0.2F, 10}, {{3, 2, 3}, 2, 4, 0.3F, 0}};
   ASSERT_EQ(faces.size(), std::size(EXPECTED));
   for (std::size_t i = 0; i < faces.size(); ++i) {
     const auto& expected = EXPECTED[i];
@@ -58,7 +56,7 @@ TEST_F(LakeFaces, LieBeneathAndBesideTheLakes) {
     EXPECT_EQ(faces[i].type, expected.type) << i;
     EXPECT_EQ(faces[i].LKIFLEAK, expected.leakance) << i;
     EXPECT_EQ(faces[i].bottom, expected.bottom) << i;
-    EXPECT_EQ(faces[i].fills_column, i == 6) << i;
+    EXPECT_EQ(faces[i].fills_column, i == 7) << i;
   }
 }
 

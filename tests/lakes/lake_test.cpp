@@ -47,19 +47,21 @@ std::string lake_map(std::size_t lakes) {
   return rows(cells, "0 0") + "CONSTANT 0\n";
 }
 
-// Rain of 1 on each lake passes its bed and half the cell beneath, a conductance of 100 / 5. From
-// there 10 lead to the specified head, as long as the head reaches the bed; below, water falls.
+// Each lake gets 1: rain, runoff, a negative withdrawal, or half of it as rain and the other half
+// as runoff of all rain. It passes the bed and half the cell beneath, a conductance of 100 / 5.
+// From there 10 lead to the specified head, as long as the head reaches the bed; below, water
+// falls.
 TEST(Lakes, FindTheirSteadyStageWhateverTheBed) {
   const std::vector<double> leakances{1E-4, 0.1, 10, 1E5};
+  const std::string rates = "0.01 0 0 0\n0 0 1 0\n0 0 0 -1\n0.005 0 -1 0\n";
   for (const double bottom : {0.0, 1500.0})
     for (const double start : {11.0, 300.0}) {
       Model model(lake_rows(leakances.size(), bottom, {"1 1 1 SS"}));
       model.add_flow_and_solver();
-      std::string file = "4 50\n1 100 0.0001\n", rates;
+      std::string file = "4 50\n1 100 0.0001\n";
       std::vector<std::string> beds;
       for (const double leakance : leakances) {
         file += number(bottom + start) + " 0 9999\n";
-        rates += "0.01 0 0 0\n";
         beds.push_back(number(leakance) + " 0");
       }
       file += "1 0 0\n" + lake_map(leakances.size()) + rows(beds, "0 0") + "CONSTANT 0\n0\n";

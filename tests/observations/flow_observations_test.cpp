@@ -8,14 +8,8 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-Model separate_rows(int count, const std::vector<std::string>& periods) {
-  ModelGrid grid;
-  grid.columns = 2;
-  grid.rows = 2 * count - 1;
-  std::string ibound = "INTERNAL 1 (FREE) -1";
-  for (int row = 1; row <= grid.rows; ++row) ibound += row % 2 == 1 ? "\n-1 1" : "\n0 0";
-  grid.ibound = {ibound};
-  grid.heads = "CONSTANT 10";
+Model observed_rows(int count, const std::vector<std::string>& periods) {
+  ModelGrid grid = separate_rows(count);
   grid.periods = periods;
   Model model(grid);
   model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0\n");
@@ -25,7 +19,7 @@ Model separate_rows(int count, const std::vector<std::string>& periods) {
 }
 
 TEST(FlowObservations, AgreeWithTheBalanceOfTheirCells) {
-  Model model = separate_rows(6, {"1 1 1 SS"});
+  Model model = observed_rows(6, {"1 1 1 SS"});
   // A stage of 12 and a conductance of 1 give a head of 11; below its bottom a bed of 2 lets
   // through 2 x (12 - 11.9); the drain takes 3 x (6.25 - 5), and the head of 20 gives 5.
   model.package("RIV", "2 0\n2\n1 1 2 12 1 9\n1 3 2 12 2 11.9\n");
@@ -47,22 +41,22 @@ TEST(FlowObservations, AgreeWithTheBalanceOfTheirCells) {
 
 // The list names cells twice and in another order. Each mention in the group takes the next entry.
 TEST(FlowObservations, TakeRepeatedCellsInListOrder) {
-  Model model = separate_rows(2, {"1 1 1 SS", "1 1 1 SS"});
+  Model model = observed_rows(2, {"1 1 1 SS", "1 1 1 SS"});
   model.package("GHB",
                 "4 0\n4\n1 1 2 10 1\n1 3 2 20 1\n1 1 2 13 1\n1 1 2 16 1\n"
-                "1\n1 3 2 20 1\n");
-  // Heads: (10 + 10 + 13 + 16) / 4 = 12.25 and 15.
+                "1\n1 3 2 30 1\n");
+  // Heads: (10 + 10 + 13 + 16) / 4 = 12.25, 15, and 20 in the second period.
   model.package("GBOB",
                 "2 7 3 60\n1\n1 -3\nall 1 1 0\n1 1 2 1\n1 1 2 1\n1 1 2 1\n"
                 "2 4\nbehind 1 1 0\nlater 2 1 0\n1 3 2 1\n1 3 2 1\n1 3 2 1\n1 3 2 1\n");
   model.run_well();
-  expect_simulated(model, {39 - 3 * 12.25, 4 * 5, 4 * 5});
+  expect_simulated(model, {39 - 3 * 12.25, 4 * 5, 4 * 10});
 }
 
 // The specified head falls evenly, and the river list of the first period has no such cell. A step
 // that doesn't count is not looked at.
 TEST(FlowObservations, FollowStraightLinesBetweenTimeSteps) {
-  Model model = separate_rows(1, {"1 1 1 SS", "4 4 1 TR"});
+  Model model = observed_rows(1, {"1 1 1 SS", "4 4 1 TR"});
   model.package("CHD", "1\n0\n1\n1 1 1 10 6\n");
   model.package("RIV", "1 0\n0\n1\n1 1 2 2 1 0\n");
   // At time t the head is (10 - t + 2) / 2, so the river gains (8 - t) / 2.

@@ -66,6 +66,19 @@ TEST(PcgRun, FindsTheHeadsOverTightClay) {
   EXPECT_NEAR(model.budget("HEAD DEP BOUNDS").out, SIDE * SIDE * 220.0 * 350 * 0.0006, 1);
 }
 
+// Any head would do, but what the well takes must come in.
+TEST(PcgRun, HeedsTheResidualWhereHeadsMayMove) {
+  ModelGrid grid;
+  grid.columns = 8;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 7*1"};
+  Model model(grid);
+  model.package("LPF", "0 0 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) -1\n1 9 2 8 3 7 4 6\nCONSTANT 1\n");
+  model.package("WEL", "1 0\n1\n1 1 8 -1\n");
+  model.package("PCG", "50 3 2\n1E9 1E-6 1 2 0 0 1\n");
+  model.run_well();
+  EXPECT_NEAR(model.budget("CONSTANT HEAD").in, 1, 1e-4);
+}
+
 TEST_F(PcgTest, RefusesLimitsWithoutAnIteration) {
   create_cell_equations(3, 4, 1);
   for (const char* name : {"MXITER", "ITER1"}) {

@@ -1,8 +1,17 @@
+#include "streams/gwf2sfr7.hpp"
 #include "support.hpp"
 
 namespace {
 
-TEST(StreamInput, BadValuesStopTheRunWithOneMessage) {
+class StreamInput : public Workbench {
+ protected:
+  StreamInput() { cells.columns = 2; }
+  ~StreamInput() override { release<SFRDATA>(1); }
+
+  ModelGrid cells;
+};
+
+TEST_F(StreamInput, BadValuesStopTheRunWithOneMessage) {
   const std::string reach = "1 1 1 1 1 50\n", period = "1 1 0\n", rates = " 5 0 0 0 ";
   const std::string ends = "0.1 1 10 4\n0.1 1 9 4\n", bed = "0.1 1 10\n0.1 1 9\n";
   const auto segment = [&](const std::string& links, const std::string& more) {
@@ -43,24 +52,22 @@ TEST(StreamInput, BadValuesStopTheRunWithOneMessage) {
        "CONSTANT FOR MANNINGS EQUATION IS NOT ABOVE 0"},
   };
   for (const auto& c : CASES) {
-    ModelGrid grid;
-    grid.columns = 2;
-    Model model(grid);
-    model.add_flow_and_solver();
-    model.package("SFR", c.file);
-    EXPECT_EQ(model.run(), 1) << c.message;
-    const std::string listing = model.listing();
-    EXPECT_THAT(listing, testing::HasSubstr(c.message));
-    EXPECT_THAT(listing, testing::HasSubstr("FILE: model.SFR, LINE")) << c.message;
+    expect_stop(cells, SFR, c.file, c.message, [] {
+      GWF2SFR7AR(1);
+      GWF2SFR7RP(1, {}, 1);
+    });
+    EXPECT_THAT(listing_text(), testing::HasSubstr("unit20, LINE")) << c.message;
   }
+  Model model(cells);
+  model.package("SFR", CASES[0].file);
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), testing::HasSubstr("FILE: model.SFR, LINE"));
 }
 
-TEST(StreamInput, APackageWithNothingToDoSwitchesItselfOff) {
+TEST_F(StreamInput, APackageWithNothingToDoSwitchesItselfOff) {
   for (const char* file : {"0 1 0 0 1 0 0 0\n", "1 0 0 0 1 0 0 0\n", "1 1 1 0 1 0 0 0\n"}) {
-    ModelGrid grid;
-    grid.columns = 2;
-    grid.ibound = {"INTERNAL 1 (FREE) 0\n1 -1"};
-    Model model(grid);
+    cells.ibound = {"INTERNAL 1 (FREE) 0\n1 -1"};
+    Model model(cells);
     model.add_flow_and_solver();
     model.package("SFR", file);
     model.run_well();

@@ -117,8 +117,8 @@ TEST_F(StreamPackage, FindsDepthAndLeakageTogether) {
 }
 
 /// A segment of one reach whose bed lets nothing through.
-std::string tight_segment(int number, double inflow) {
-  return columns({1, 1, 1, double(number), 1, inflow, 10, 0, 8, 9});
+std::string tight_segment(int number, double inflow, int column = 1) {
+  return columns({1, 1, double(column), double(number), 1, inflow, 10, 0, 8, 9});
 }
 std::vector<double> outflows(const STRDATA& str) {
   std::vector<double> flows;
@@ -163,6 +163,25 @@ TEST_F(StreamPackage, WaitsUntilARingHasSettled) {
   while (GWF2STR7IMBALANCE(1).share > 0.001 && ++passes < 9);
   EXPECT_THAT(outflows(str), ElementsAre(10, 10, 4));
   EXPECT_EQ(str.reaches[1].inflow, 14);
+}
+
+// In a run whose solver is content at once. Two pumps lift 8 and 10 back to the start of segment 2,
+// the second one only after the first has brought its water. All segments lie in one cell.
+TEST(StreamModel, WaitsUntilARingHasSettled) {
+  ModelGrid grid;
+  grid.columns = 3;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1"};
+  Model model(grid);
+  model.add_flow_and_solver();
+  model.package("STR",
+                "         4         4         3         1         0       0.0        50"
+                "        50\n         4\n" +
+                    tight_segment(1, 10, 2) + tight_segment(2, -1, 2) + tight_segment(3, 8, 2) +
+                    tight_segment(4, 10, 2) +
+                    "    0\n    1    3    4\n    0\n    0\n\n\n         2\n         2\n");
+  model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
+  model.run_well();
+  EXPECT_THAT(model.flows("STREAM FLOW OUT"), ElementsAre(0, 10 + 10 + 8 + 10, 0));
 }
 
 // 4000 reaches that lose 0.25 each.

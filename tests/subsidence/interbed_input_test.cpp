@@ -13,32 +13,16 @@ namespace {
 class InterbedInput : public Workbench {
  protected:
   InterbedInput() {
-    GRIDDATA& grid = create<GRIDDATA>(1);
-    create<BASDATA>(1);
-    grid.NCOLS = grid.NROWS = 1;
-    grid.NLAYS = grid.NPER = 2;
-    allocate_cells(grid);
-    std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-    grid.DELR = Array1<float>(1);
-    grid.DELC = Array1<float>(1);
-    grid.DELR(1) = grid.DELC(1) = 1;
-    grid.NSTEPS = Array1<int>(2);
-    grid.SSFLAG = Array1<int>(2);
-    grid.LAYBOTIDX = Array1<int>(2);
-    grid.BOTELEV.allocate(1, 1, Range(0, 2));
-    for (int k = 1; k <= 2; ++k) {
-      grid.NSTEPS(k) = 1;
-      grid.LAYBOTIDX(k) = k;
-      grid.BOTELEV(1, 1, k) = -10.0F * float(k);
-    }
-    grid.FILEUNITS[IBS] = 20;
+    ModelGrid column;
+    column.layers = 2;
+    column.bottoms = {-10, -20};
+    column.periods.assign(2, "1 1 1 TR");
+    create_grid(column).FILEUNITS[IBS] = 20;
   }
   ~InterbedInput() override {
     release<IBSDATA>(1);
     release<SUBDATA>(1);
     release<SWTDATA>(1);
-    release<BASDATA>(1);
-    release<GRIDDATA>(1);
   }
 };
 

@@ -1,9 +1,12 @@
 // What the files of the hydrogeologic units may say, and what stops the run.
 
 #include "flow/strip.hpp"
+#include "units/gwf2huf7.hpp"
 #include "units/unit_file.hpp"
 
-TEST(UnitInput, StopsOnWhatCannotBeRight) {
+class UnitInput : public Workbench {};
+
+TEST_F(UnitInput, StopsOnWhatCannotBeRight) {
   const std::string confined = "0 0\n0 0\n", convertible = "1 0\n0 0\n";
   const EvenUnit sand{0, 20, 1, 1}, full{0, 20, 1, 1, 1e-5, 0.2};
   const std::string good = unit_file(confined, {sand});
@@ -39,18 +42,31 @@ TEST(UnitInput, StopsOnWhatCannotBeRight) {
   for (const Case& c : cases) {
     ModelGrid grid = strip(2, -5, -7);
     grid.periods = {c.period};
-    Model model(grid);
-    model.package("ZAR2", c.file);
-    if (!c.LVDA.empty()) model.package("LVDA", c.LVDA);
-    if (!c.KDEP.empty()) model.package("KDEP", c.KDEP);
-    model.package("PCG", SOLVER);
-    EXPECT_EQ(model.run(), 1) << c.message;
-    EXPECT_THAT(model.listing(), testing::HasSubstr(c.message));
+    expect_stop(grid, ZAR2, c.file, c.message, [this, &c] {
+      const auto add = [this](FileType type, int unit, const std::string& content) {
+        if (content.empty()) return;
+        open(unit, content);
+        current<GRIDDATA>().FILEUNITS[std::size_t(type)] = unit;
+      };
+      add(LVDA, 21, c.LVDA);
+      add(KDEP, 22, c.KDEP);
+      GWF2HUF7RPGD(1);
+      GWF2HUF7FORM(1, 1, 1, 1);
+    });
+    close_file(21);
+    close_file(22);
   }
+  release<HUFDATA>(1);
+  release<FLOWDATA>(1);
+  Model model(strip(2, -5, -7));
+  model.package("ZAR2", cases[0].file);
+  model.package("PCG", SOLVER);
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), testing::HasSubstr(cases[0].message));
 }
 
 // Headers that count too few parameters leave the others unread.
-TEST(UnitInput, WarnsOfParametersThatNothingReads) {
+TEST_F(UnitInput, WarnsOfParametersThatNothingReads) {
   Model model(strip(1, -5, -7));
   const std::string units = unit_file("0\n0\n", {{0, 20, 1, 1}});
   model.package("ZAR2", units + "PRINT U1 0 HK\nMORE HK 1 1\nU1 NONE ALL\n");

@@ -16,29 +16,14 @@ using testing::HasSubstr;
 class UzfStages : public Workbench {
  protected:
   UzfStages() {
-    GRIDDATA& grid = create<GRIDDATA>(1);
-    grid.NCOLS = 3;
-    grid.NROWS = 1;
-    grid.NLAYS = 3;
-    grid.NPER = grid.IFREEFMT = 1;
-    grid.ITIMEUNIT = 4;
-    grid.ILENUNIT = 2;
-    grid.FILEUNITS[UZF] = 20;
-    allocate_cells(grid);
-    std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
-    grid.DELR.allocate(3);
-    grid.DELC.allocate(1);
-    std::fill(grid.DELR.begin(), grid.DELR.end(), 10.0F);
-    grid.DELC(1) = 10;
-    grid.BOTELEV.allocate(3, 1, Range(0, 3));
-    grid.LAYBOTIDX.allocate(3);
-    for (int surface = 0; surface <= 3; ++surface)
-      std::fill(grid.BOTELEV.slice(surface).begin(), grid.BOTELEV.slice(surface).end(),
-                10.0F - 10.0F * float(surface));
-    for (int k = 1; k <= 3; ++k) grid.LAYBOTIDX(k) = k;
-    grid.SSFLAG.allocate(2);
-    grid.SSFLAG(1) = grid.SSFLAG(2) = 1;
-    BASDATA& bas = create<BASDATA>(1);
+    ModelGrid grid;
+    grid.layers = grid.columns = 3;
+    grid.delr = grid.delc = 10;
+    grid.top = 10;
+    grid.bottoms = {0, -10, -20};
+    grid.periods.assign(2, "1 1 1 SS");
+    create_grid(grid).FILEUNITS[UZF] = 20;
+    BASDATA& bas = current<BASDATA>();
     bas.DELT = 2;
     bas.TOTTIME = 2;
   }
@@ -46,8 +31,6 @@ class UzfStages : public Workbench {
     release<UZFDATA>(1);
     release<SFRDATA>(1);
     release<LAKDATA>(1);
-    release<BASDATA>(1);
-    release<GRIDDATA>(1);
   }
 
   void start(const std::string& input) {

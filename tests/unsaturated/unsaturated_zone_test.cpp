@@ -133,6 +133,18 @@ TEST(UnsaturatedZone, OutlivesWetMonths) {
   }
 }
 
+// The solver is content with the first heads, which rise above the land. There the soil takes no
+// rain: it asks for other heads.
+TEST(UnsaturatedZone, SettlesAlsoWhereAnyHeadsWouldDo) {
+  const ModelGrid grid = row_of_cells(5, {"1 1 1 SS"});
+  Model model(grid);
+  add_layers(model, grid, "5");
+  model.package("UZF", "1 0 0 0 50 0 0 0.2\nCONSTANT 1\n0\nCONSTANT 0.03\n");
+  model.write("model.PCG", "20 50 1\n100 1E9 1 2 0 0 1\n");
+  model.run_well();
+  EXPECT_NEAR(model.discrepancy(), 0, 0.5);
+}
+
 // Rain lifts the water table by seven metres in tight ground, up to the surface, which then takes
 // no more: the head must find the bend between the two.
 TEST(UnsaturatedZone, FillsTightGroundToTheSurface) {

@@ -74,6 +74,22 @@ TEST(UzfColumns, KeepTheSoilOfDryCells) {
   }
 }
 
+// Over roots of 2, a head 1 below land leaves them moist soil for half of their demand. Ground
+// water gives half of the rest.
+TEST(UzfColumns, GiveRootsFromGroundWaterWhatTheSoilDoesNot) {
+  ColumnTop land;
+  land.rate = 0.01;
+  land.demand = 0.004;
+  land.root_depth = 2;
+  UzfColumn column;
+  column.area = 1;
+  column.soil = {0.1, 0.2, 3.5};
+  make_steady(column.profile, column.soil, 0.01, 1);
+  exchange(column, land, {1, 1, true, {10, 1E-7}}, -1);
+  EXPECT_NEAR(column.flows.uptake, 0.002, 1E-12);
+  EXPECT_NEAR(column.flows.ground_water_uptake, 0.001, 1E-12);
+}
+
 /// One cell with a drain. Its balance at a head: what the cell gains less what it stores.
 struct DrainedCell {
   double yield, drain, drain_head, length;
