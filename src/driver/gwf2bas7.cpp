@@ -135,9 +135,3 @@ void GWF2BAS7FORM(int GRIDNUM) {
   std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0);
   std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0);
 }
-
-void GWF2BAS7FREE(int GRIDNUM) {
-  release<GRIDDATA>(GRIDNUM);
-  release<BASDATA>(GRIDNUM);
-  release<PARAMDATA>(GRIDNUM);
-}

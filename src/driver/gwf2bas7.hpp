@@ -19,7 +19,6 @@ void GWF2BAS7FORM(int GRIDNUM);
 void GWF2BAS7OCSTEP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM);
 /// Writes heads, drawdowns, IBOUND, the budget table and the time summary.
 void GWF2BAS7OUTP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM);
-void GWF2BAS7FREE(int GRIDNUM);
 
 // --- The steps of GWF2BAS7AR, each in a file of its own ---
 

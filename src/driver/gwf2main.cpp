@@ -445,47 +445,6 @@ void finish_run(bool complete) {
   if (grid.active(CHOB)) OBS2CHD7OUTP(GRIDNUM);
 }
 
-void release_all() {
-  release<BCFDATA>(GRIDNUM);
-  release<LPFDATA>(GRIDNUM);
-  release<HUFDATA>(GRIDNUM);
-  release<FLOWDATA>(GRIDNUM);
-  release<HFBDATA>(GRIDNUM);
-  release<WELDATA>(GRIDNUM);
-  release<DRNDATA>(GRIDNUM);
-  release<RIVDATA>(GRIDNUM);
-  release<GHBDATA>(GRIDNUM);
-  release<CHDDATA>(GRIDNUM);
-  release<DRTDATA>(GRIDNUM);
-  release<EVTDATA>(GRIDNUM);
-  release<RCHDATA>(GRIDNUM);
-  release<FHBDATA>(GRIDNUM);
-  release<RESDATA>(GRIDNUM);
-  release<IBSDATA>(GRIDNUM);
-  release<STRDATA>(GRIDNUM);
-  release<ETSDATA>(GRIDNUM);
-  release<SFRDATA>(GRIDNUM);
-  release<LAKDATA>(GRIDNUM);
-  release<GAGEDATA>(GRIDNUM);
-  release<UZFDATA>(GRIDNUM);
-  release<SIPDATA>(GRIDNUM);
-  release<DE4DATA>(GRIDNUM);
-  release<PCGDATA>(GRIDNUM);
-  release<GMGDATA>(GRIDNUM);
-  release<MNWDATA>(GRIDNUM);
-  release<SUBDATA>(GRIDNUM);
-  release<SWTDATA>(GRIDNUM);
-  release<LMTDATA>(GRIDNUM);
-  release<HYDDATA>(GRIDNUM);
-  release<OBSDATA>(GRIDNUM);
-  release<DROBDATA>(GRIDNUM);
-  release<RVOBDATA>(GRIDNUM);
-  release<GBOBDATA>(GRIDNUM);
-  release<CHOBDATA>(GRIDNUM);
-  release<ZORDATA>(GRIDNUM);
-  GWF2BAS7FREE(GRIDNUM);
-}
-
 }  // namespace
 
 bool GWF2MAIN(const std::string& argument) {
@@ -507,7 +466,7 @@ bool GWF2MAIN(const std::string& argument) {
   }
   flush_files();
   put_line(CONSOLE, " Listing file: ", file_name(listing()));
-  release_all();
+  release_all(GRIDNUM);
   put_line(CONSOLE, converged ? "  Normal termination of simulation"
                               : " FAILED TO MEET SOLVER CONVERGENCE CRITERIA");
   return converged;
