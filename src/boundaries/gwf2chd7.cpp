@@ -24,6 +24,14 @@ constexpr ListKind SPECIFIED_HEADS = [] {
   return kind;
 }();
 
+void warn_of_period_without_length(const Cell& cell) {
+  list_line();
+  list_warning(" ***WARNING***  FOR CHD CELL (", integer(cell.layer, 3), ",", integer(cell.row, 5),
+               ",", integer(cell.column, 5), "), START HEAD AND END HEAD DIFFER");
+  list_line(" FOR A STRESS PERIOD OF ZERO LENGTH --");
+  list_line(" USING ENDING HEAD AS CONSTANT HEAD (GWF2CHD7AD)");
+}
+
 }  // namespace
 
 void GWF2CHD7AR(int GRIDNUM) {
@@ -49,16 +57,16 @@ void GWF2CHD7AD(int KPERIOD, int GRIDNUM) {
   const BoundaryList& list = select<CHDDATA>(GRIDNUM).CHDLIST;
   const float PERLEN = grid.PERLEN(KPERIOD);
   const float fraction = PERLEN == 0 ? 1 : float(current<BASDATA>().PERTIME) / PERLEN;
-  OddCells sudden(
-      "SPECIFIED HEADS THAT TAKE THEIR END AT ONCE, SINCE THE STRESS PERIOD HAS NO LENGTH");
+  RepeatedWarning sudden;
   // Entries that share a cell add up.
   for (int l = 1; l <= list.NACTIVE; ++l) set_head(grid, list.cells(l), 0);
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l);
     const float start = list.values(l)[0], end = list.values(l)[1];
-    if (PERLEN == 0 && start != end) sudden.note(cell);
+    if (PERLEN == 0 && start != end)
+      sudden.note([&] { warn_of_period_without_length(grid.cell_at(cell)); });
     const float head = start + (end - start) * fraction;
     set_head(grid, cell, grid.HNEW.flat()(cell) + double(head));
   }
-  sudden.warn();
+  sudden.finish("CELLS");
 }

@@ -108,17 +108,22 @@ void return_cells(const GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
 /// The cells of the lakes are no part of the aquifer, and must not be wetted from beside.
 void take_cells(GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
   const int* const LKARR = lak.LKARR.data();
-  OddCells active("ACTIVE CELLS OF THE AQUIFER THAT A LAKE TAKES");
+  RepeatedWarning active;
   for (int n = 1; n <= grid.NCELLS; ++n) {
     if (LKARR[n - 1] == 0) continue;
     const auto [k, r, c] = grid.cell_at(n);
     int& IBOUND = grid.IBOUND(c, r, k);
-    if (IBOUND != 0) active.note(n);
+    if (IBOUND != 0)
+      active.note([&, row = r, column = c, layer = k] {
+        list_warning("       *** WARNING: IBOUND = ", integer(IBOUND, 2),
+                     " & LKARR = ", integer(LKARR[n - 1], 2), " at CELL I=", integer(column, 3),
+                     ", J=", integer(row, 3), ", K=", integer(layer, 3), " ***");
+      });
     IBOUND = 0;
     const View2<float> WETDRY = flow.layer(k).WETDRY;
     lak.cells.push_back({n, WETDRY.empty() ? 0 : std::exchange(WETDRY(c, r), 0.0F)});
   }
-  active.warn();
+  active.finish("CELLS");
 }
 
 /// Reads which lake each cell belongs to.

@@ -178,6 +178,14 @@ bool starts_dry(const GRIDDATA& grid, const Reach& reach) {
   return grid.STRT(column, row, layer) <= grid.bottom(layer)(column, row);
 }
 
+void warn_of_dry_cell(const Reach& reach) {
+  list_warning("     **WARNING** CELL BENEATH STREAM REACH IS INACTIVE");
+  list_line("     CELL BELOW MUST HAVE THE SAME SPECIFIC YIELD");
+  list_line("     AND THE TOP ELEVATION OF ACTIVE CELL MUST EQUAL BOTTOM OF INACTIVE CELL");
+  list_line("     INACTIVE CELL IS BELOW STREAM REACH AND SEGMENT:", integer(reach.number, 5),
+            integer(reach.segment, 5));
+}
+
 /// Segments stand in order, each with all its reaches.
 void check_order(const InputLine& line, const SFRDATA& sfr, const Reach& reach) {
   if (reach.segment < 1 || reach.segment > sfr.NSS)
@@ -226,14 +234,13 @@ Reach read_reach(int unit, const GRIDDATA& grid, const SFRDATA& sfr, int entry, 
 void read_reaches(int unit, const GRIDDATA& grid, SFRDATA& sfr) {
   print_reach_heading(sfr.ISFROPT);
   sfr.reaches.reserve(std::size_t(sfr.NSTRM));
-  OddCells dry(
-      "STREAM REACHES IN DRY CELLS. THEY LEAK INTO THE CELL BELOW, WHICH NEEDS THE SAME YIELD");
+  RepeatedWarning dry;
   for (int i = 1; i <= sfr.NSTRM; ++i) {
     ReachSoil soil;
     Reach reach = read_reach(unit, grid, sfr, i, soil);
     find_aquifer(grid, reach);
     if (sfr.UZACTIVE == 1) {
-      if (starts_dry(grid, reach)) dry.note(reach.cell);
+      if (starts_dry(grid, reach)) dry.note([&] { warn_of_dry_cell(reach); });
       if (sfr.ISFROPT <= 3) soil.residual = residual_content(grid, reach, soil.saturated);
       sfr.soils.push_back(soil);
     }
@@ -244,10 +251,21 @@ void read_reaches(int unit, const GRIDDATA& grid, SFRDATA& sfr) {
     segment.length += reach.length;
     sfr.reaches.push_back(reach);
   }
-  dry.warn();
+  dry.finish("REACHES");
   for (int s = 1; s <= sfr.NSS; ++s)
     if (sfr.segment(s).reaches > 0 && sfr.segment(s).length <= 0)
       bad_input(unit, "STREAM SEGMENT" + std::string(integer(s, 6)) + " HAS NO LENGTH");
+}
+
+void warn_of_constant_head(int IBOUND, const Cell& cell, const Reach& reach) {
+  list_line();
+  list_warning(" *** WARNING *** STREAM SEGMENT", integer(reach.segment, 5), " REACH NO.",
+               integer(reach.number, 5), " IS CONNECTED TO A CONSTANT HEAD CELL.");
+  list_line(" IBOUND ARRAY VALUE IS", integer(IBOUND, 5), " AT LAYER", integer(cell.layer, 5),
+            "; ROW", integer(cell.row, 5), "; COLUMN", integer(cell.column, 5), ".");
+  list_line(
+      " NO STREAM LEAKAGE WILL BE ALLOWED-- SUGGEST REMOVING STREAM REACH FROM CELL OR CHANGE "
+      "CELL TO VARIABLE HEAD.");
 }
 
 void warn_of_first_inactive(const Cell& cell, const Reach& reach) {
@@ -279,13 +297,14 @@ void warn_of_inactive(int count) {
 
 void warn_of_closed_cells(const GRIDDATA& grid, const SFRDATA& sfr) {
   int inactive = 0;
-  OddCells fixed_head("STREAM REACHES IN CELLS OF SPECIFIED HEAD, WHICH DO NOT LEAK");
+  RepeatedWarning fixed_head;
   for (const Reach& reach : sfr.reaches) {
     const int IBOUND = grid.IBOUND.flat()(reach.cell);
-    if (IBOUND < 0) fixed_head.note(reach.cell);
-    if (IBOUND == 0 && ++inactive == 1) warn_of_first_inactive(grid.cell_at(reach.cell), reach);
+    const Cell cell = grid.cell_at(reach.cell);
+    if (IBOUND < 0) fixed_head.note([&] { warn_of_constant_head(IBOUND, cell, reach); });
+    if (IBOUND == 0 && ++inactive == 1) warn_of_first_inactive(cell, reach);
   }
-  fixed_head.warn();
+  fixed_head.finish("REACHES");
   if (inactive > 0) warn_of_inactive(inactive);
 }
 

@@ -16,16 +16,29 @@ namespace {
 constexpr const char *GROUND_WATER_ET = "           GW ET", *ALL_ET = "          UZF ET",
                      *RECHARGE = "    UZF RECHARGE", *LEAKAGE = " SURFACE LEAKAGE";
 
+void warn_of_lost_water(int NUZTOP, const Cell& cell) {
+  const std::string place =
+      " ROW " + std::string(integer(cell.row)) + " AND COLUMN " + std::string(integer(cell.column));
+  if (NUZTOP == highest_active) {
+    list_warning(" ***WARNING***NUZTOP IS 3 AND ALL LAYERS  IN", place, " ARE INACTIVE.");
+    list_line(" UNSATURATED FLOW WILL NOT BE ADDED TO ANY LAYER-- SOME WATER MAY FLOW PAST ",
+              "LOWEST LAYER");
+    return;
+  }
+  list_warning(NUZTOP == top_layer ? " ***WARNING***NUZTOP IS 1 AND UPPERMOST"
+                                   : " ***WARNING***NUZTOP IS 2 AND SPECIFIED",
+               " LAYER FOR", place, " IS INACTIVE.");
+  list_line(" UNSATURATED FLOW WILL NOT BE ADDED TO AN ACTIVE LAYER-- SUGGEST CHANGING ",
+            "NUZTOP TO 3");
+}
+
 /// Water without a cell to go to is lost, which every time step tells anew.
 void list_lost_columns(const GRIDDATA& grid, const UZFDATA& uzf) {
-  OddCells lost(
-      uzf.NUZTOP == highest_active
-          ? "COLUMNS THAT LOSE THE WATER OF THEIR SOIL, SINCE ALL THEIR LAYERS ARE INACTIVE"
-          : "COLUMNS THAT LOSE THE WATER OF THEIR SOIL, SINCE THE LAYER THAT NUZTOP NAMES IS "
-            "INACTIVE (3 TAKES THE HIGHEST ACTIVE ONE)");
+  RepeatedWarning lost;
   for (const UzfColumn& column : uzf.columns)
-    if (receiving_cell(grid, uzf, column) == 0) lost.note(column.number);
-  lost.warn();
+    if (receiving_cell(grid, uzf, column) == 0)
+      lost.note([&] { warn_of_lost_water(uzf.NUZTOP, grid.cell_at(column.number)); });
+  lost.finish("COLUMNS");
 }
 
 // --- Cell-by-cell records ---

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "utilities/listing.hpp"
@@ -16,6 +17,22 @@ void list_warning(const Pieces&... pieces) {
   count_warning();
   list_line(pieces...);
 }
+
+/// A warning that each place has in words of its own: the first one is told, the others counted.
+class RepeatedWarning {
+ public:
+  template <class Tell>
+  void note(Tell tell) {
+    if (++count_ == 1) tell();
+  }
+  /// Tells how many further places there are, and what they are.
+  void finish(std::string_view places) const {
+    if (count_ > 1) list_line(" THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER ", places);
+  }
+
+ private:
+  int count_ = 0;
+};
 
 /// What a warning says of wells and flows whose cells have left the model.
 inline constexpr const char* IDLE = " IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING";

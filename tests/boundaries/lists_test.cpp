@@ -154,8 +154,7 @@ TEST(SpecifiedHeads, MoveEvenlyThroughTheirPeriods) {
   // Two entries on a cell add up. A cell that is no longer listed keeps its head.
   EXPECT_THAT(heads, ElementsAre(ElementsAre(95, 15, 0), ElementsAre(90, 15, 0),
                                  ElementsAre(2, 15, 0), ElementsAre(2, 15, 0)));
-  EXPECT_THAT(model.listing(),
-              HasSubstr("TAKE THEIR END AT ONCE, SINCE THE STRESS PERIOD HAS NO LENGTH: 1."));
+  EXPECT_THAT(model.listing(), HasSubstr("START HEAD AND END HEAD DIFFER"));
 }
 
 // Without active entries, output control's compact form gets an empty list and the full form
