@@ -86,7 +86,7 @@ void compare(const char* form, const std::string& options) {
   std::printf("%-7s 20 MB in one piece %5.1f ms   link step %6.1f ms (%.1f x)\n", form,
               1e3 * writing, 1e3 * step, step / writing);
   close_files();
-  GWF2BAS7FREE(1);
+  release_all(1);
 }
 
 }  // namespace

@@ -132,7 +132,7 @@ Workbench::Workbench() {
   set_listing(7);
 }
 Workbench::~Workbench() {
-  GWF2BAS7FREE(1);
+  release_all(1);
   close_files();
 }
 GRIDDATA& Workbench::create_grid(const ModelGrid& grid) {
