@@ -68,12 +68,12 @@ double head_of(const View3<const double>& heads, int cell) {
   return cell == 0 ? NO_WATER_TABLE : heads.flat()(cell);
 }
 
-/// Where the roots leave about as much as its neighbours hold back, a water table creeps. The
-/// changes in the latest iterations tell how far it is still to go.
+/// Where the cell's equation can't take the whole slope of its recharge, the water table creeps.
+/// The changes in the latest iterations tell how far it is still to go.
 double way_left(double change, double ratio, CellWater& water) {
   constexpr int MOST_CREEPING = 3;
   constexpr double CREEPING = 0.7, MOST_CHANGES = 10;
-  water.creeping = ratio > CREEPING ? water.creeping + 1 : 0;
+  water.creeping = water.lacks_slope && ratio > CREEPING ? water.creeping + 1 : 0;
   if (water.creeping <= MOST_CREEPING) return 0;
   return change * (ratio < 1 ? std::min(ratio / (1 - ratio), MOST_CHANGES) : MOST_CHANGES);
 }
@@ -154,7 +154,8 @@ void hold_water_table(GRIDDATA& grid, CellWater& water) {
 void limit_slope(const GRIDDATA& grid, const RootZone& roots, CellWater& water) {
   constexpr double MOST = 0.9;
   const double held = std::max(held_by(grid, water.cell), 0.0), head = water.head;
-  if (water.recharge.conductance >= -MOST * held) return;
+  water.lacks_slope = water.recharge.conductance < -MOST * held;
+  if (!water.lacks_slope) return;
   const double reach = head - (roots.bottom - roots.fringe);
   const double drawn = water.use.uptake.at(head) + water.use.evaporation.at(head);
   const bool lags = water.has_waited || (water.level - water.head) * water.change > 0;

@@ -244,10 +244,11 @@ struct CellWater {
   bool has_waited = false;       ///< whether that head is the first one, or stayed at a turn
   double most_held = 0;  ///< largest coefficient of the cell's equation in this step, without crops
   CellUse use;
-  double need = 0;        ///< irrigation water that the crop can use
-  double delivered = 0;   ///< more than that where some gets lost
-  bool is_short = false;  ///< whether it gets less than it asked for
-  BoundaryTerm recharge;  ///< of the aquifer, less what crops and sun take from it
+  double need = 0;           ///< irrigation water that the crop can use
+  double delivered = 0;      ///< more than that where some gets lost
+  bool is_short = false;     ///< whether it gets less than it asked for
+  BoundaryTerm recharge;     ///< of the aquifer, less what crops and sun take from it
+  bool lacks_slope = false;  ///< whether the equation has only a part of its slope
 
   /// Gives up the crop on the rest of the land.
   void keep(double part) {
