@@ -75,8 +75,7 @@ void read_widths(int unit, View1<float> widths, const char* title, const char* w
   UREADR1D(widths, title, unit);
   for (std::ptrdiff_t i = 1; i <= widths.size(); ++i)
     if (!(widths(i) > 0))
-      bad_input(unit, std::string("THE WIDTH OF ") + what + " " + std::to_string(i) +
-                          " MUST BE GREATER THAN 0");
+      bad_input(unit, "THE WIDTH OF ", what, " ", integer(i), " MUST BE GREATER THAN 0");
 }
 
 void read_elevations(int unit, GRIDDATA& grid) {

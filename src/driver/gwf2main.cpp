@@ -282,9 +282,8 @@ bool is_settled(int KPERIOD, bool last_iteration) {
   const Imbalance rest = largest_imbalance(KPERIOD, last_iteration);
   if (rest.is_at_rest()) return true;
   if (!last_iteration) return false;
-  const std::string report = rest.place + " IS OFF BY" +
-                             std::string(general(100 * rest.share, 10, 3)) +
-                             " PERCENT OF ITS WATER AFTER THE LAST ITERATION";
+  const std::string report = joined(rest.place, " IS OFF BY", general(100 * rest.share, 10, 3),
+                                    " PERCENT OF ITS WATER AFTER THE LAST ITERATION");
   list_line();
   list_warning(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
   current<BASDATA>().not_converged = " " + report;

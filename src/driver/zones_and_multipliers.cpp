@@ -68,7 +68,7 @@ void calculate(int unit, PARAMDATA& parameters, int J) {
     const std::string operand = next_word(line);
     list_line(blanks(25), word, " ARRAY ", operand);
     const int found = find_array(parameters.MULTNAMES, operand);
-    if (found == 0) bad_input(line, "ARRAY OPERAND HAS NOT BEEN PREVIOUSLY DEFINED:" + operand);
+    if (found == 0) bad_input(line, "ARRAY OPERAND HAS NOT BEEN PREVIOUSLY DEFINED:", operand);
     apply(word == " " ? '+' : word.front(), result, parameters.MULTARR.slice(found));
     word = next_word(line);
   } while (is_operator(word));

@@ -143,7 +143,7 @@ void check_buried_cells(int unit, const GRIDDATA& grid, const LAKDATA& lak) {
     const int lake = lak.LKARR(c, r, k);
     buried.note(place.cell);
     if (lak.lake(lake).basin.empty())
-      bad_input(unit, "NO CELL OF LAKE " + std::to_string(lake) + " REACHES LAYER 1");
+      bad_input(unit, "NO CELL OF LAKE ", integer(lake), " REACHES LAYER 1");
   }
   buried.warn();
 }
@@ -198,8 +198,8 @@ void build_basins(const GRIDDATA& grid, bool steady, LAKDATA& lak) {
 
 void check_lake(int unit, const LAKDATA& lak, int lake, std::string_view where) {
   if (lake < 1 || lake > lak.NLAKES)
-    bad_input(unit, std::string(where) + " NAMES LAKE " + std::to_string(lake) +
-                        ", BUT THE LAKES ARE NUMBERED FROM 1 TO " + std::to_string(lak.NLAKES));
+    bad_input(unit, where, " NAMES LAKE ", integer(lake), ", BUT THE LAKES ARE NUMBERED FROM 1 TO ",
+              integer(lak.NLAKES));
 }
 
 /// Whether the file has a further record.
@@ -221,8 +221,8 @@ LakeSystem read_system(int unit, const LAKDATA& lak) {
   read_values(unit, &count, 1, TITLE, "(16I5)");
   if (count < 1) return {};
   if (count > lak.NLAKES)
-    bad_input(unit, "A SYSTEM HAS " + std::to_string(count) + " LAKES, BUT THERE ARE ONLY " +
-                        std::to_string(lak.NLAKES));
+    bad_input(unit, "A SYSTEM HAS ", integer(count), " LAKES, BUT THERE ARE ONLY ",
+              integer(lak.NLAKES));
   LakeSystem system;
   system.LKSYSLAKE.resize(std::size_t(count) + 1);
   text_input(unit).go_to(place);

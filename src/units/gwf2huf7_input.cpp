@@ -152,12 +152,12 @@ TypeNames read_parameters(int input_unit, int count, const TypeNames& allowed,
                           std::string_view package, const ClusterTarget& target,
                           int activation_mark) {
   TypeNames types;
-  const ClusterTarget checked{
-      target.title, [&](InputLine& line, const std::string& type) {
-        if (allowed.count(type) == 0)
-          bad_input(line, "Invalid parameter type for " + std::string(package) + ": " + type);
-        return target.read(line, type);
-      }};
+  const auto read = [&](InputLine& line, const std::string& type) {
+    if (allowed.count(type) == 0)
+      bad_input(line, "Invalid parameter type for ", package, ": ", type);
+    return target.read(line, type);
+  };
+  const ClusterTarget checked{target.title, read};
   for (int n = 1; n <= count; ++n)
     types.insert(UPARARRRP(input_unit, checked, false, activation_mark).type);
   return types;
