@@ -426,7 +426,7 @@ void print_wells(const MNWDATA& mnw, const GRIDDATA& grid) {
             "WL Refer   NonLinear Cp  QW Group  Cell-To-Well  Min-Qoff  Min-Qon  Site Identifier");
   for (int row = 1; row <= mnw.NMNWNODE; ++row) {
     const WellNode& node = mnw.MNWTAB(row);
-    const MultiNodeWell& well = mnw.well_of(node);
+    const MultiNodeWell& well = mnw.well(node.well);
     const Cell cell = grid.cell_at(node.cell);
     const auto value = [](double x) { return general_unscaled(x, 11, 4); };
     list_line(" ", integer(row, 6), integer(cell.layer, 6), integer(cell.row, 6),
@@ -446,7 +446,7 @@ bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell) {
 
 void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  if (!exists<FLOWDATA>(GRIDNUM)) stop_run("MULTI-NODE WELLS NEED A FLOW PACKAGE");
+  if (flow_data() == nullptr) stop_run("MULTI-NODE WELLS NEED A FLOW PACKAGE");
   MNWDATA& mnw = create<MNWDATA>(GRIDNUM);
   mnw.input.unit = grid.unit_of(MNW1);
   list_line();

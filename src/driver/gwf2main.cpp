@@ -40,6 +40,7 @@
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
+#include "solvers/solver_limits.hpp"
 #include "solvers/solver_result.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "streams/gwf2str7.hpp"
@@ -238,15 +239,11 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
 /// The last of the solvers sets the limit of outer iterations for all of them: they judge closure
 /// differently where only one is to come. Returns the limit; 0 without a solver.
 int share_iteration_limit() {
-  const GRIDDATA& grid = current<GRIDDATA>();
-  std::vector<int*> limits;
-  if (grid.active(SIP)) limits.push_back(&current<SIPDATA>().MXITER);
-  if (grid.active(DE4)) limits.push_back(&current<DE4DATA>().MXITER);
-  if (grid.active(PCG)) limits.push_back(&current<PCGDATA>().MXITER);
-  if (grid.active(GMG)) limits.push_back(&current<GMGDATA>().MXITER);
-  if (limits.empty()) return 0;
-  for (int* const MXITER : limits) *MXITER = *limits.back();
-  return *limits.back();
+  const std::vector<SolverLimits> solvers = solver_limits(GRIDNUM);
+  if (solvers.empty()) return 0;
+  const int limit = *solvers.back().MXITER;
+  for (const SolverLimits& solver : solvers) *solver.MXITER = limit;
+  return limit;
 }
 
 /// The package whose water is farthest from rest with the heads that the solvers agree on; after
@@ -260,7 +257,7 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
-  if (exists<FLOWDATA>(GRIDNUM)) compare(drained_cell(KPERIOD, GRIDNUM));
+  if (flow_data() != nullptr) compare(drained_cell(KPERIOD, GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
@@ -327,7 +324,7 @@ AfterSubStep stream_gages() {
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (exists<FLOWDATA>(GRIDNUM)) {
+  if (flow_data() != nullptr) {
     report_storage(KSTEP, KPERIOD, GRIDNUM);
     report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
     report_face_flows(KSTEP, KPERIOD, GRIDNUM);

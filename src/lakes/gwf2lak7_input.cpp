@@ -344,8 +344,8 @@ void check_outlets(const SFRDATA& sfr, const LAKDATA& lak) {
 void GWF2LAK7RP(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   LAKDATA& lak = select<LAKDATA>(GRIDNUM);
-  if (!exists<FLOWDATA>(GRIDNUM)) stop_run("LAK Package requires BCF, LPF, or HUF");
-  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  if (flow_data() == nullptr) stop_run("LAK Package requires BCF, LPF, or HUF");
+  const FLOWDATA& flow = *flow_data();
   const int unit = grid.unit_of(LAK);
   const bool steady = grid.SSFLAG(KPERIOD) != 0, first = KPERIOD == 1;
   if (first) read_initial_stages(unit, steady, lak);

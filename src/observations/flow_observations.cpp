@@ -118,7 +118,7 @@ struct FlowFile {
 /// The run can't tell flows without the package that they come from.
 void check_source(const FlowObservationKind& kind, const GRIDDATA& grid) {
   if (kind.boundary_type == CHD) {
-    if (!grid.active(BCF6) && !grid.active(LPF) && !grid.active(ZAR2))
+    if (flow_data() == nullptr)
       stop_run("CONSTANT-HEAD FLOWS CAN NOT BE OBSERVED WITHOUT A FLOW PACKAGE");
   } else if (!grid.active(kind.boundary_type)) {
     stop_run(kind.name, " PACKAGE OF GWF IS NOT OPEN");

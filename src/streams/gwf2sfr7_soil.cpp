@@ -15,7 +15,7 @@ namespace {
 
 /// The flow package's layer, if there is a flow package.
 const FlowLayer* layer_of(const Cell& cell) {
-  const FLOWDATA* const flow = GridSlots<FLOWDATA>::current;
+  const FLOWDATA* const flow = flow_data();
   return flow == nullptr ? nullptr : &flow->layer(cell.layer);
 }
 

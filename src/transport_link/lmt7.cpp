@@ -165,6 +165,6 @@ void LMT6OUTP(int KSTEP, int KPERIOD, int GRIDNUM) {
   list_line();
   LinkFile file(link.LINKUNIT, link.is_text);
   file.begin_step(KSTEP, KPERIOD);
-  if (exists<FLOWDATA>(GRIDNUM)) write_cell_flows(grid, select<FLOWDATA>(GRIDNUM), KPERIOD, file);
+  if (const FLOWDATA* const flow = flow_data()) write_cell_flows(grid, *flow, KPERIOD, file);
   write_boundary_flows(grid, GRIDNUM, file);
 }
