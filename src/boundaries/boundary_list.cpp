@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "utilities/file_types.hpp"
 #include "utilities/package_records.hpp"
 
 namespace {

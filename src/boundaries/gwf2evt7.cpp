@@ -6,6 +6,7 @@
 #include "boundaries/areal.hpp"
 #include "boundaries/evapotranspiration.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/parameters.hpp"

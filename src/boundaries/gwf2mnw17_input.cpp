@@ -10,6 +10,7 @@
 #include "boundaries/gwf2mnw17.hpp"
 #include "flow/flowdata.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"

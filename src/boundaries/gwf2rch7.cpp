@@ -5,6 +5,7 @@
 
 #include "boundaries/areal.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"

@@ -3,8 +3,8 @@
 #include <map>
 #include <string>
 
-#include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"

@@ -1,6 +1,7 @@
 // The parameter-value file, whose values replace those of the package files.
 
 #include "driver/gwf2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"

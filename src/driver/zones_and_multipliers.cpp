@@ -5,6 +5,7 @@
 #include "driver/gwf2bas7.hpp"
 #include "utilities/array_printers.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
 #include "utilities/parameter_table.hpp"

@@ -2,6 +2,7 @@
 
 #include "farm/tables.hpp"
 #include "farm/well_rates.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"

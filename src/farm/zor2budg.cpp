@@ -11,6 +11,7 @@
 #include "farm/zor2.hpp"
 #include "solvers/solver_limits.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/warnings.hpp"
 

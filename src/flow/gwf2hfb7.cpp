@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"

@@ -11,6 +11,7 @@
 #include "flow/layer_preparation.hpp"
 #include "flow/property_check.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"

@@ -7,6 +7,7 @@
 
 #include "lakes/gwf2lak7.hpp"
 #include "streams/gwf2sfr7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"

@@ -11,6 +11,7 @@
 #include "streams/gwf2sfr7.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/griddata.hpp"

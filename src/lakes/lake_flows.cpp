@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "utilities/file_types.hpp"
+
 void gather_inflows(LAKDATA& lak) {
   const bool has_streams = current<GRIDDATA>().active(SFR);
   for (int n = 1; n <= lak.NLAKES; ++n) {

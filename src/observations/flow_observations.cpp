@@ -9,6 +9,7 @@
 #include "boundaries/gwf2riv7.hpp"
 #include "flow/cell_flows.hpp"
 #include "observations/obs2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"

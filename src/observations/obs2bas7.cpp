@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"

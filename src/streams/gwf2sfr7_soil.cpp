@@ -8,6 +8,7 @@
 
 #include "flow/flowdata.hpp"
 #include "streams/gwf2sfr7_steps.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
 

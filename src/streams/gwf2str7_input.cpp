@@ -6,6 +6,7 @@
 
 #include "streams/gwf2str7.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"

@@ -18,6 +18,7 @@
 #include "flow/wetting_and_drying.hpp"
 #include "streams/gwf2str7.hpp"
 #include "transport_link/link_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
