@@ -1,6 +1,9 @@
 // The main routine knows every package and calls its stages directly, in an order that matters:
-// later stages read what earlier ones wrote at the same point of the run. To add a package, add its
-// calls at their places below and its file type to file_types.cpp.
+// later stages read what earlier ones wrote at the same point of the run. A time step repeats its
+// outer iteration until the solvers and all packages are at rest; then everybody reports. A step
+// that finds no rest ends the run, and the listing tells what may help.
+//
+// CONTRIBUTING.md lists the places that a new package touches.
 
 #include "driver/gwf2main.hpp"
 
