@@ -11,6 +11,7 @@
 #include "boundaries/gwf2wel7.hpp"
 #include "grid.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 
 namespace {

@@ -101,7 +101,7 @@ void read_numbers() {
       "a table of 250,000 records with 5 numbers",
       [&] {
         rewind_file(20);
-        read_table(20, rows, {&Row::a, &Row::b, &Row::c, &Row::d});
+        read_table(20, {"ROWS"}, rows, {&Row::a, &Row::b, &Row::c, &Row::d});
       },
       "singles",
       [&] {
@@ -164,7 +164,7 @@ void run_farms(int farms) {
   for (Farm& farm : zor.farms) farm.OFE.assign(20, 0.75);
   for (FarmCell& cell : zor.cells) cell.root_depth = 1;
   for (int w = 1; w <= 10 * farms; ++w) {
-    FarmWell& well = zor.wells[std::size_t(w - 1)];
+    FarmWell& well = zor.well(w);
     well.cell = {1, w % grid.NROWS + 1, w % grid.NCOLS + 1};
     well.farm = (w - 1) / 10 + 1;
     well.QMAX = 1;

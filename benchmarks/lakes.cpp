@@ -11,6 +11,7 @@
 #include "solver_model.hpp"
 #include "solvers/pcg7.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

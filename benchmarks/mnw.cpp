@@ -13,6 +13,7 @@
 #include "flow/flowdata.hpp"
 #include "grid.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 
 namespace {

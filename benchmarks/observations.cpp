@@ -13,6 +13,7 @@
 #include "observations/flow_observations.hpp"
 #include "observations/obs2bas7.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 
 namespace {

@@ -18,6 +18,7 @@
 #include "solver_model.hpp"
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 

@@ -11,6 +11,7 @@
 #include "grid.hpp"
 #include "streams/gwf2str7.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "grid.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 
 namespace {

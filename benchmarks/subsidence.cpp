@@ -10,6 +10,7 @@
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
 #include "timing.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 

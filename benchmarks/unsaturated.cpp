@@ -8,6 +8,7 @@
 #include "flow/flowdata.hpp"
 #include "timing.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 
 namespace {

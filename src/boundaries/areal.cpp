@@ -25,7 +25,7 @@ void read_areal_parameters(const ArealRates& rates, int count, int input_unit) {
   list_line(" ", integer(count, 5), rates.label);
   for (int i = 0; i < count; ++i)
     if (UPARARRRP(input_unit, {}, true, 0).type != rates.type)
-      bad_input(input_unit, "Parameter type must be " + std::string(rates.type));
+      bad_input(input_unit, "Parameter type must be ", rates.type);
 }
 
 bool keeps_array(std::string_view name, int flag) {
@@ -51,8 +51,8 @@ void read_areal_rates(View2<float> values, const ArealRates& rates, int flag, in
     if (flag == 0) {
       list_line(" ERROR: When parameters are defined for the ", rates.type,
                 " Package, at least one parameter");
-      bad_input(input_unit, "must be specified each stress period -- STOP EXECUTION (" +
-                                std::string(rates.stage) + ")");
+      bad_input(input_unit, "must be specified each stress period -- STOP EXECUTION (", rates.stage,
+                ")");
     }
     UPARARRSUB2(values, 0, flag, input_unit, rates.type, rates.array.title, rates.type, print_code);
   }
@@ -71,9 +71,8 @@ void check_layers(View2<const int> layers, std::string_view name, int lowest, in
     for (int column = 1; column <= layers.extent(1); ++column) {
       const int layer = layers(column, row);
       if (layer >= lowest && layer <= current<GRIDDATA>().NLAYS) continue;
-      std::string message = "INVALID LAYER NUMBER IN " + std::string(name) + " FOR COLUMN";
-      message.append(integer(column, 4)).append("  ROW").append(integer(row, 4));
-      bad_input(input_unit, message.append("  :").append(integer(layer, 4)));
+      bad_input(input_unit, "INVALID LAYER NUMBER IN ", name, " FOR COLUMN", integer(column, 4),
+                "  ROW", integer(row, 4), "  :", integer(layer, 4));
     }
 }
 

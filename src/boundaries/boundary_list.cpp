@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
@@ -25,8 +26,7 @@ void read_entries(const ListKind& kind, BoundaryList& list, int first, int count
 
 [[noreturn]] void too_many_entries(int unit, const char* message, std::int64_t entries,
                                    const char* limit, int maximum) {
-  bad_input(unit, message + std::string(integer(entries, 6)) + limit +
-                      std::string(integer(maximum, 6)) + ")");
+  bad_input(unit, message, integer(entries, 6), limit, integer(maximum, 6), ")");
 }
 
 /// Activates the parameter that the next record names: its entries, with the parameter's value

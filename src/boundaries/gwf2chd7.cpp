@@ -1,6 +1,7 @@
 #include "boundaries/gwf2chd7.hpp"
 
 #include "boundaries/specified_head.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/warnings.hpp"
 
 namespace {

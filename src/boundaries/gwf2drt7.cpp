@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "utilities/file_types.hpp"
 #include "utilities/package_records.hpp"
 
 namespace {
@@ -22,8 +23,8 @@ void check_recipient(const float* recipient, int entry) {
   const GRIDDATA& grid = current<GRIDDATA>();
   const auto check = [&](float value, float smallest, float largest, const char* fault) {
     if (value < smallest || value > largest)
-      bad_input(grid.unit_of(DRT), std::string("ERROR: ") + fault + " (RECIPIENT OF DRAIN" +
-                                       std::string(integer(entry, 6)) + ")");
+      bad_input(grid.unit_of(DRT), "ERROR: ", fault, " (RECIPIENT OF DRAIN", integer(entry, 6),
+                ")");
   };
   check(recipient[0], 1, float(grid.NLAYS), "Layer number is outside of the grid");
   check(recipient[1], 1, float(grid.NROWS), "Row number is outside of the grid");

@@ -8,6 +8,7 @@
 #include "boundaries/evapotranspiration.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/parameters.hpp"

@@ -6,6 +6,7 @@
 #include "boundaries/areal.hpp"
 #include "boundaries/evapotranspiration.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/parameters.hpp"
@@ -44,8 +45,8 @@ void GWF2EVT7AR(int GRIDNUM) {
   evt.NEVTOP = next_package_integer(line);
   evt.EVTCBUNIT = next_package_integer(line);
   if (evt.NEVTOP < top_layer || evt.NEVTOP > highest_active)
-    bad_input(line, "ILLEGAL ET OPTION CODE (NEVTOP = " + std::string(integer(evt.NEVTOP, 5)) +
-                        ") -- SIMULATION ABORTING");
+    bad_input(line, "ILLEGAL ET OPTION CODE (NEVTOP = ", integer(evt.NEVTOP, 5),
+              ") -- SIMULATION ABORTING");
   print_option(evt.NEVTOP, "EVAPOTRANSPIRATION FROM", evt.EVTCBUNIT);
   look_for_flow_file(evt.EVTCBUNIT, "EVT");
   evt.EVTR.allocate(grid.NCOLS, grid.NROWS);

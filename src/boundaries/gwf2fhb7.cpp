@@ -7,6 +7,7 @@
 #include "boundaries/specified_head.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"

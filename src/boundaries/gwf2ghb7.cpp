@@ -1,5 +1,7 @@
 #include "boundaries/gwf2ghb7.hpp"
 
+#include "utilities/file_types.hpp"
+
 namespace {
 
 constexpr ListKind GENERAL_HEADS = [] {

@@ -116,9 +116,8 @@ struct MNWDATA {
   View1<WellNode> nodes_of(const MultiNodeWell& well) const {
     return {&MNWTAB(well.first), {Range(well.first, well.last)}};
   }
-  const MultiNodeWell& well_of(const WellNode& node) const {
-    return wells[std::size_t(node.well - 1)];
-  }
+  MultiNodeWell& well(int number) { return wells[std::size_t(number - 1)]; }
+  const MultiNodeWell& well(int number) const { return wells[std::size_t(number - 1)]; }
 };
 
 /// What a node gives to its cell, if the cell has a variable head.

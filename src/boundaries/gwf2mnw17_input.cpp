@@ -10,6 +10,7 @@
 #include "boundaries/gwf2mnw17.hpp"
 #include "flow/flowdata.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
@@ -149,8 +150,7 @@ void read_loss_exponent(MNWDATA& mnw) {
   if (!holds(line.capitals, "LINEAR")) return;
   mnw.PLOSS = find_numbers(line.capitals.substr(line.capitals.find(':') + 1), 1).at(1).value_or(1);
   if (mnw.PLOSS > 3.6)
-    bad_input(line.read,
-              "Power term of" + std::string(general(mnw.PLOSS, 12, 4)) + " exceeds maximum of 3.6");
+    bad_input(line.read, "Power term of", general(mnw.PLOSS, 12, 4), " exceeds maximum of 3.6");
 }
 
 void read_prefix(MNWDATA& mnw, const std::string& NAMEFILE) {
@@ -173,8 +173,7 @@ void check_output_unit(const InputLine& line, const MNWDATA& mnw, const GRIDDATA
       unit == AUXILIARY_UNIT || unit == mnw.rates_file.unit || unit == mnw.nodes_file.unit ||
       unit == mnw.wells_file.unit ||
       std::find(packages.begin(), packages.end(), unit) != packages.end())
-    bad_input(line,
-              "UNIT" + std::string(integer(unit, 5)) + " CANNOT TAKE THIS FILE: IT IS IN USE");
+    bad_input(line, "UNIT", integer(unit, 5), " CANNOT TAKE THIS FILE: IT IS IN USE");
 }
 
 /// Opens the result file when the line says which results it is for, and on which unit.
@@ -189,7 +188,7 @@ bool open_output_file(MNWDATA& mnw, const GRIDDATA& grid, const WellLine& line,
     check_output_unit(line.read, mnw, grid, unit);
     close_file(unit);
     const std::string why = open_file(unit, name, {FileForm::text, FileStatus::replace});
-    if (!why.empty()) bad_input(line.read, "THE RESULT FILE CANNOT BE OPENED: " + why);
+    if (!why.empty()) bad_input(line.read, "THE RESULT FILE CANNOT BE OPENED: ", why);
     *file = {unit, holds(line.capitals, "ALLTIME")};
     list_line();
     list_line(" A ", text(kind, 6), " data input file will be written to ", name, " on unit ",
@@ -428,7 +427,7 @@ void print_wells(const MNWDATA& mnw, const GRIDDATA& grid) {
             "WL Refer   NonLinear Cp  QW Group  Cell-To-Well  Min-Qoff  Min-Qon  Site Identifier");
   for (int row = 1; row <= mnw.NMNWNODE; ++row) {
     const WellNode& node = mnw.MNWTAB(row);
-    const MultiNodeWell& well = mnw.well_of(node);
+    const MultiNodeWell& well = mnw.well(node.well);
     const Cell cell = grid.cell_at(node.cell);
     const auto value = [](double x) { return general_unscaled(x, 11, 4); };
     list_line(" ", integer(row, 6), integer(cell.layer, 6), integer(cell.row, 6),
@@ -448,7 +447,7 @@ bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell) {
 
 void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  if (!exists<FLOWDATA>(GRIDNUM)) stop_run("MULTI-NODE WELLS NEED A FLOW PACKAGE");
+  if (flow_data() == nullptr) stop_run("MULTI-NODE WELLS NEED A FLOW PACKAGE");
   MNWDATA& mnw = create<MNWDATA>(GRIDNUM);
   mnw.input.unit = grid.unit_of(MNW1);
   list_line();
@@ -489,9 +488,8 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
               general_unscaled(rejected.rate, 14, 5));
   }
   if (mnw.NMNWNODE > mnw.MXMNW)
-    bad_input(mnw.input.unit, "nwell2(" + std::string(integer(mnw.NMNWNODE, 4)) +
-                                  ") IS GREATER THAN mxwel2(" + std::string(integer(mnw.MXMNW, 4)) +
-                                  ")");
+    bad_input(mnw.input.unit, "nwell2(", integer(mnw.NMNWNODE, 4), ") IS GREATER THAN mxwel2(",
+              integer(mnw.MXMNW, 4), ")");
   for (const MultiNodeWell& well : mnw.wells) update_conductances(mnw, grid, well);
   if (mnw.MNWNOPRT != 0)
     list_line(" WELLS WILL NOT BE PRINTED");

@@ -87,7 +87,7 @@ void list_nodes(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, in
   for (int row = 1; row <= mnw.NMNWNODE; ++row) {
     const WellNode& node = mnw.MNWTAB(row);
     if (!may_have_node(grid, bas, node.cell)) continue;
-    const MultiNodeWell& well = mnw.well_of(node);
+    const MultiNodeWell& well = mnw.well(node.well);
     const Cell cell = grid.cell_at(node.cell);
     const double head = grid.HNEW.flat()(node.cell), loss = head - well.level;
     const double nonlinear =
@@ -128,7 +128,7 @@ void write_rates(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
   put_line(unit, integer(count, 10));
   for (const WellNode& node : nodes) {
     if (!may_have_node(grid, bas, node.cell)) continue;
-    const MultiNodeWell& well = mnw.well_of(node);
+    const MultiNodeWell& well = mnw.well(node.well);
     const Cell cell = grid.cell_at(node.cell);
     const auto value = [](double x) { return general_unscaled(x, 11, 4); };
     const bool last = &node == &mnw.MNWTAB(well.last);
@@ -145,7 +145,7 @@ void write_nodes(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
   for (int row = 1; row <= mnw.NMNWNODE; ++row) {
     const WellNode& node = mnw.MNWTAB(row);
     if (!may_have_node(grid, bas, node.cell)) continue;
-    const MultiNodeWell& well = mnw.well_of(node);
+    const MultiNodeWell& well = mnw.well(node.well);
     put_line(mnw.nodes_file.unit, text(well.site, 32), " ", integer(row, 8), integer(node.cell, 8),
              number(float(bas.TOTTIME)), number(node.rate), number(well.level),
              number(grid.HNEW.flat()(node.cell)), number(node.quality_average));
@@ -288,7 +288,7 @@ void list_sites(MNWDATA& mnw, const BASDATA& bas) {
   if (mnw.nodes_file.unit != 0)
     for (int row = 1; row <= mnw.NMNWNODE; ++row) {
       const WellNode& node = mnw.MNWTAB(row);
-      put_line(mnw.nodes_file.unit, text(mnw.well_of(node).site, 32), " ", integer(row, 8),
+      put_line(mnw.nodes_file.unit, text(mnw.well(node.well).site, 32), " ", integer(row, 8),
                integer(node.cell, 8));
     }
   if (mnw.wells_file.unit != 0)

@@ -5,6 +5,7 @@
 
 #include "boundaries/areal.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/package_records.hpp"
@@ -36,8 +37,8 @@ void GWF2RCH7AR(int GRIDNUM) {
   rch.NRCHOP = next_package_integer(line);
   rch.RCHCBUNIT = next_package_integer(line);
   if (rch.NRCHOP < top_layer || rch.NRCHOP > highest_active)
-    bad_input(line, "ILLEGAL RECHARGE OPTION CODE (NRCHOP = " +
-                        std::string(integer(rch.NRCHOP, 5)) + ") -- SIMULATION ABORTING");
+    bad_input(line, "ILLEGAL RECHARGE OPTION CODE (NRCHOP = ", integer(rch.NRCHOP, 5),
+              ") -- SIMULATION ABORTING");
   print_option(rch.NRCHOP, "RECHARGE TO", rch.RCHCBUNIT);
   look_for_flow_file(rch.RCHCBUNIT, "RCH");
   rch.RECH.allocate(grid.NCOLS, grid.NROWS);

@@ -7,6 +7,7 @@
 
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"
@@ -62,8 +63,7 @@ void read_locations(int unit, const GRIDDATA& grid, RESDATA& res) {
   for_each_column(res, [&cells](int, int, int reservoir) { ++cells(reservoir); });
   for (int r = 1; r <= res.NRESV; ++r) {
     if (cells(r) == 0)
-      bad_input(unit, "NO ACTIVE CELLS FOUND FOR RESERVOIR " + std::string(integer(r, 2)) +
-                          ".  ABORTING...");
+      bad_input(unit, "NO ACTIVE CELLS FOUND FOR RESERVOIR ", integer(r, 2), ".  ABORTING...");
     list_line(" NUMBER OF CELLS IN RESERVOIR ", integer(r, 2), ":", integer(cells(r), 6));
   }
 }
@@ -85,9 +85,8 @@ void read_bed(int unit, const GRIDDATA& grid, RESDATA& res) {
   for_each_column(res, [&](int column, int row, int) {
     const float thickness = res.RESBEDTHK(column, row);
     if (thickness <= 0)
-      bad_input(unit, "RESERVOIR BED THICKNESS IS NOT ABOVE 0 IN COLUMN" +
-                          std::string(integer(column, 4)) + "  ROW" + std::string(integer(row, 4)) +
-                          "  :" + std::string(general(double(thickness), 12, 4)));
+      bad_input(unit, "RESERVOIR BED THICKNESS IS NOT ABOVE 0 IN COLUMN", integer(column, 4),
+                "  ROW", integer(row, 4), "  :", general(double(thickness), 12, 4));
     float& conductance = res.RESBEDK(column, row);
     conductance = conductance * grid.DELC(row) * grid.DELR(column) / thickness;
     res.RESBEDTHK(column, row) = res.RESLAND(column, row) - thickness;

@@ -1,5 +1,7 @@
 #include "boundaries/gwf2riv7.hpp"
 
+#include "utilities/file_types.hpp"
+
 namespace {
 
 constexpr ListKind RIVERS = [] {

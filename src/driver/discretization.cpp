@@ -6,6 +6,7 @@
 
 #include "driver/gwf2bas7.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -75,8 +76,7 @@ void read_widths(int unit, View1<float> widths, const char* title, const char* w
   UREADR1D(widths, title, unit);
   for (std::ptrdiff_t i = 1; i <= widths.size(); ++i)
     if (!(widths(i) > 0))
-      bad_input(unit, std::string("THE WIDTH OF ") + what + " " + std::to_string(i) +
-                          " MUST BE GREATER THAN 0");
+      bad_input(unit, "THE WIDTH OF ", what, " ", integer(i), " MUST BE GREATER THAN 0");
 }
 
 void read_elevations(int unit, GRIDDATA& grid) {

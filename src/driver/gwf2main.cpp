@@ -1,6 +1,9 @@
 // The main routine knows every package and calls its stages directly, in an order that matters:
-// later stages read what earlier ones wrote at the same point of the run. To add a package, add its
-// calls at their places below and its file type to file_types.cpp.
+// later stages read what earlier ones wrote at the same point of the run. A time step repeats its
+// outer iteration until the solvers and all packages are at rest; then everybody reports. A step
+// that finds no rest ends the run, and the listing tells what may help.
+//
+// CONTRIBUTING.md lists the places that a new package touches.
 
 #include "driver/gwf2main.hpp"
 
@@ -21,7 +24,6 @@
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
 #include "driver/closed_cells.hpp"
-#include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
 #include "driver/what_to_check.hpp"
@@ -40,6 +42,7 @@
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
+#include "solvers/solver_limits.hpp"
 #include "solvers/solver_result.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "streams/gwf2str7.hpp"
@@ -49,6 +52,7 @@
 #include "transport_link/lmt7.hpp"
 #include "units/gwf2huf7.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
@@ -238,15 +242,11 @@ SolverResult solve(int KITERNO, int KSTEP, int KPERIOD) {
 /// The last of the solvers sets the limit of outer iterations for all of them: they judge closure
 /// differently where only one is to come. Returns the limit; 0 without a solver.
 int share_iteration_limit() {
-  const GRIDDATA& grid = current<GRIDDATA>();
-  std::vector<int*> limits;
-  if (grid.active(SIP)) limits.push_back(&current<SIPDATA>().MXITER);
-  if (grid.active(DE4)) limits.push_back(&current<DE4DATA>().MXITER);
-  if (grid.active(PCG)) limits.push_back(&current<PCGDATA>().MXITER);
-  if (grid.active(GMG)) limits.push_back(&current<GMGDATA>().MXITER);
-  if (limits.empty()) return 0;
-  for (int* const MXITER : limits) *MXITER = *limits.back();
-  return *limits.back();
+  const std::vector<SolverLimits> solvers = solver_limits(GRIDNUM);
+  if (solvers.empty()) return 0;
+  const int limit = *solvers.back().MXITER;
+  for (const SolverLimits& solver : solvers) *solver.MXITER = limit;
+  return limit;
 }
 
 /// The package whose water is farthest from rest with the heads that the solvers agree on; after
@@ -260,7 +260,7 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
-  if (exists<FLOWDATA>(GRIDNUM)) compare(drained_cell(KPERIOD, GRIDNUM));
+  if (flow_data() != nullptr) compare(drained_cell(KPERIOD, GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
@@ -282,9 +282,8 @@ bool is_settled(int KPERIOD, bool last_iteration) {
   const Imbalance rest = largest_imbalance(KPERIOD, last_iteration);
   if (rest.is_at_rest()) return true;
   if (!last_iteration) return false;
-  const std::string report = rest.place + " IS OFF BY" +
-                             std::string(general(100 * rest.share, 10, 3)) +
-                             " PERCENT OF ITS WATER AFTER THE LAST ITERATION";
+  const std::string report = joined(rest.place, " IS OFF BY", general(100 * rest.share, 10, 3),
+                                    " PERCENT OF ITS WATER AFTER THE LAST ITERATION");
   list_line();
   list_warning(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
   current<BASDATA>().not_converged = " " + report;
@@ -328,7 +327,7 @@ AfterSubStep stream_gages() {
 /// Every package reports its flows.
 void add_up_budget(int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (exists<FLOWDATA>(GRIDNUM)) {
+  if (flow_data() != nullptr) {
     report_storage(KSTEP, KPERIOD, GRIDNUM);
     report_specified_heads(KSTEP, KPERIOD, GRIDNUM);
     report_face_flows(KSTEP, KPERIOD, GRIDNUM);

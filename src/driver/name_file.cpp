@@ -3,8 +3,8 @@
 #include <map>
 #include <string>
 
-#include "driver/file_types.hpp"
 #include "driver/gwf2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"
@@ -51,8 +51,8 @@ FileEntry read_entry(InputLine& line, const LastLines& last_lines) {
   entry.name = next_word(line);
   if (entry.unit < 1) bad_input(line, "THE UNIT OF A FILE MUST BE 1 OR MORE");
   if (is_open(entry.unit))
-    bad_input(line, "CANNOT OPEN " + entry.name + " ON UNIT" + std::string(integer(entry.unit, 4)) +
-                        " BECAUSE UNIT IS ALREADY BEING USED");
+    bad_input(line, "CANNOT OPEN ", entry.name, " ON UNIT", integer(entry.unit, 4),
+              " BECAUSE UNIT IS ALREADY BEING USED");
   const auto last = last_lines.find(identity_of(entry.name));
   entry.named_again = last != last_lines.end() && last->second > line.number;
   return entry;
@@ -116,8 +116,8 @@ int& unit_of_type(const std::string& keyword, const InputLine& line, GRIDDATA& g
   if (keyword == "BAS6") return grid.IBASUNIT;
   const FileTypeEntry* type = find_file_type(keyword);
   if (type == nullptr)
-    bad_input(line, "ILLEGAL FILE TYPE IN NAME FILE: " + keyword +
-                        "\n THE TYPES ARE: " + "LIST DATA DATA(BINARY) BAS6" + all_keywords());
+    bad_input(line, "ILLEGAL FILE TYPE IN NAME FILE: ", keyword,
+              "\n THE TYPES ARE: LIST DATA DATA(BINARY) BAS6", all_keywords());
   return grid.FILEUNITS[std::size_t(type->type)];
 }
 

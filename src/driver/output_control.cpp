@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "driver/gwf2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"

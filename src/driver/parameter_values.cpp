@@ -1,6 +1,7 @@
 // The parameter-value file, whose values replace those of the package files.
 
 #include "driver/gwf2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -18,9 +19,8 @@ int read_count(int unit) {
   list_line(" NUMBER OF PARAMETER VALUES TO BE READ FROM PARAMETER VALUE FILE:", integer(count, 5));
   if (count <= 0) bad_input(line, "NPVAL IN PARAMETER INPUT FILE MUST BE > 0 -- STOP EXECUTION");
   if (count > MAX_PARAMETERS)
-    bad_input(line, "PARAMETER FILE CONTAINS " + std::to_string(count) +
-                        " VALUES, BUT THE MAXIMUM NUMBER OF PARAMETERS IS " +
-                        std::to_string(MAX_PARAMETERS));
+    bad_input(line, "PARAMETER FILE CONTAINS ", integer(count),
+              " VALUES, BUT THE MAXIMUM NUMBER OF PARAMETERS IS ", integer(MAX_PARAMETERS));
   return count;
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "utilities/budget_table.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"

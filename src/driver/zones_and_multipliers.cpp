@@ -5,6 +5,7 @@
 #include "driver/gwf2bas7.hpp"
 #include "utilities/array_printers.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
 #include "utilities/parameter_table.hpp"
@@ -68,7 +69,7 @@ void calculate(int unit, PARAMDATA& parameters, int J) {
     const std::string operand = next_word(line);
     list_line(blanks(25), word, " ARRAY ", operand);
     const int found = find_array(parameters.MULTNAMES, operand);
-    if (found == 0) bad_input(line, "ARRAY OPERAND HAS NOT BEEN PREVIOUSLY DEFINED:" + operand);
+    if (found == 0) bad_input(line, "ARRAY OPERAND HAS NOT BEEN PREVIOUSLY DEFINED:", operand);
     apply(word == " " ? '+' : word.front(), result, parameters.MULTARR.slice(found));
     word = next_word(line);
   } while (is_operator(word));

@@ -32,7 +32,7 @@ class Distances {
 double pumped_level(const GRIDDATA& grid, const MNWDATA* mnw, const FarmWell& well, int cell) {
   constexpr double NO_LEVEL = 1E30;
   if (well.cell.layer == 0) {
-    const MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
+    const MultiNodeWell& source = mnw->well(well.multi_node_well);
     if (source.first < source.last && source.level < NO_LEVEL) return source.level;
   }
   return grid.HNEW.flat()(cell);
@@ -46,7 +46,7 @@ struct WellField {
 
   WellField(const GRIDDATA& grid, const MNWDATA* mnw, const ZORDATA& zor, const Farm& farm) {
     for (const int w : farm.wells) {
-      const FarmWell& well = zor.wells[std::size_t(w - 1)];
+      const FarmWell& well = zor.well(w);
       const int cell = pumped_cell(grid, mnw, well);
       if (cell == 0 || well.QMAX <= 0) continue;
       const double top = zor.GSURF(well.cell.column, well.cell.row);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "utilities/budget_table.hpp"
 
@@ -140,12 +141,19 @@ struct InAndOut {
 /// The discrepancy follows them.
 struct FarmBudget {
   std::vector<Item> items;
-  std::size_t total_in = 0, total_out = 0;  // their places
+  std::size_t total_in, total_out;  ///< their places
 
-  static FarmBudget of(const ZORDATA& zor, int farm, const GivenWater& given, bool is_compact);
+  FarmBudget(std::vector<Item> into, double in, const std::vector<Item>& out_of, double out)
+      : items(std::move(into)), total_in(items.size()) {
+    items.push_back({"Q-tot-in", in});
+    items.insert(items.end(), out_of.begin(), out_of.end());
+    total_out = items.size();
+    items.push_back({"Q-tot-out", out});
+    items.push_back({"Q-in-out", in - out});
+  }
 };
 
-FarmBudget FarmBudget::of(const ZORDATA& zor, int farm, const GivenWater& given, bool is_compact) {
+FarmBudget budget_of(const ZORDATA& zor, int farm, const GivenWater& given, bool is_compact) {
   const LandBudget& land = zor.water(farm).land;
   const bool is_routed = zor.farm(farm).CANALLEN > 0;
   const InAndOut not_routed(given.supply.non_routed), wells(given.pumped),
@@ -167,16 +175,13 @@ FarmBudget FarmBudget::of(const ZORDATA& zor, int farm, const GivenWater& given,
     return {{{"Q-p-in", land.rain},
              {"Q-sw-in", canals_in},
              {"Q-gw-in", wells.in + ground_water},
-             {"Q-ext-in", bought},
-             {"Q-tot-in", in},
-             {"Q-et-out", evaporated + transpired},
+             {"Q-ext-in", bought}},
+            in,
+            {{"Q-et-out", evaporated + transpired},
              {"Q-ineff-out", land.runoff + land.percolation},
              {"Q-sw-out", canals_out},
-             {"Q-gw-out", wells.out},
-             {"Q-tot-out", out},
-             {"Q-in-out", in - out}},
-            4,
-            9};
+             {"Q-gw-out", wells.out}},
+            out};
   return {{{"Q-p-in", land.rain},
            {"Q-nrd-in", not_routed.in},
            {"Q-srd-in", semi_routed.in},
@@ -184,9 +189,9 @@ FarmBudget FarmBudget::of(const ZORDATA& zor, int farm, const GivenWater& given,
            {"Q-wells-in", wells.in},
            {"Q-egw-in", land.evaporated_ground_water},
            {"Q-tgw-in", land.transpired_ground_water},
-           {"Q-ext-in", bought},
-           {"Q-tot-in", in},
-           {"Q-ei-out", land.evaporated_irrigation},
+           {"Q-ext-in", bought}},
+          in,
+          {{"Q-ei-out", land.evaporated_irrigation},
            {"Q-ep-out", land.evaporated_rain},
            {"Q-egw-out", land.evaporated_ground_water},
            {"Q-ti-out", land.transpired_irrigation},
@@ -197,11 +202,8 @@ FarmBudget FarmBudget::of(const ZORDATA& zor, int farm, const GivenWater& given,
            {"Q-nrd-out", not_routed.out},
            {"Q-srd-out", semi_routed.out},
            {"Q-rd-out", routed.out},
-           {"Q-wells-out", wells.out},
-           {"Q-tot-out", out},
-           {"Q-in-out", in - out}},
-          8,
-          21};
+           {"Q-wells-out", wells.out}},
+          out};
 }
 
 /// What rounding leaves of a farm without water is no discrepancy.
@@ -270,7 +272,7 @@ void report_farm_budgets(ZORDATA& zor, const FarmTime& time, const std::vector<G
       !is_text ? IFBUDPR : farm_output(zor, is_compact ? "FB_COMPACT.OUT" : "FB_DETAILS.OUT");
   const auto DELT = double(current<BASDATA>().DELT);
   for (int farm = 1; farm <= farms; ++farm) {
-    const FarmBudget budget = FarmBudget::of(zor, farm, given[std::size_t(farm - 1)], is_compact);
+    const FarmBudget budget = budget_of(zor, farm, given[std::size_t(farm - 1)], is_compact);
     if (farm == 1 && is_due) begin_budget_file(unit, is_text, time, is_compact, farms, budget);
     const auto& items = budget.items;
     auto& volumes = zor.water(farm).FBCUMVOL;

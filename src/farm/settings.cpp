@@ -7,6 +7,7 @@
 #include <string>
 
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
 

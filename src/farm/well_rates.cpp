@@ -14,7 +14,7 @@ void sum_capacities(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
     FarmWater& water = zor.farm_waters[f];
     water.QMAXF = water.active_wells = 0;
     for (const int w : zor.farms[f].wells) {
-      const FarmWell& well = zor.wells[std::size_t(w - 1)];
+      const FarmWell& well = zor.well(w);
       if (pumped_cell(grid, mnw, well) == 0) continue;
       water.QMAXF += well.QMAX;
       ++water.active_wells;
@@ -58,7 +58,7 @@ class NodeFinder {
       const WellNode& node = mnw_.MNWTAB(next->second);
       if (well.cell.layer == grid_.cell_at(node.cell).layer) return node.well;
       if (well.cell.layer != 0) continue;
-      const MultiNodeWell& owner = mnw_.well_of(node);
+      const MultiNodeWell& owner = mnw_.well(node.well);
       if (owner.first < owner.last) return node.well;
       single = node.well;
       ++singles;
@@ -81,7 +81,7 @@ int pumped_cell(const GRIDDATA& grid, const MNWDATA* mnw, const FarmWell& well) 
   const auto if_active = [&](int cell) { return grid.IBOUND.flat()(cell) > 0 ? cell : 0; };
   if (well.in_multi_node_well && well.multi_node_well == 0) return 0;
   if (well.cell.layer > 0) return if_active(grid.cell_number(well.cell));
-  for (const WellNode& node : mnw->nodes_of(mnw->wells[std::size_t(well.multi_node_well - 1)])) {
+  for (const WellNode& node : mnw->nodes_of(mnw->well(well.multi_node_well))) {
     const Cell cell = grid.cell_at(node.cell);
     if (cell.row == well.cell.row && cell.column == well.cell.column && if_active(node.cell) > 0)
       return node.cell;
@@ -112,7 +112,7 @@ void link_wells(const GRIDDATA& grid, const MNWDATA& mnw, ZORDATA& zor) {
 void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor) {
   for (FarmWell& well : zor.wells) {
     if (well.multi_node_well == 0 || well.rate >= 0) continue;
-    MultiNodeWell& source = mnw.wells[std::size_t(well.multi_node_well - 1)];
+    MultiNodeWell& source = mnw.well(well.multi_node_well);
     take_solved_heads(mnw, grid, source);
     // Others only wait for the heads to settle.
     const bool swings = source.fixed_level && source.level != source.limit;
@@ -168,12 +168,12 @@ std::vector<double> share_pumping(const std::vector<double>& capacities, double 
 
 void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
   for (const FarmWell& well : zor.wells)
-    if (well.multi_node_well > 0) mnw->wells[std::size_t(well.multi_node_well - 1)].ask_for(0);
+    if (well.multi_node_well > 0) mnw->well(well.multi_node_well).ask_for(0);
   for (std::size_t f = 0; f < zor.farms.size(); ++f) {
     std::vector<FarmWell*> open;
     std::vector<double> capacities;
     for (const int w : zor.farms[f].wells) {
-      FarmWell& well = zor.wells[std::size_t(w - 1)];
+      FarmWell& well = zor.well(w);
       well.rate = 0;
       if (pumped_cell(grid, mnw, well) == 0) continue;
       open.push_back(&well);
@@ -187,7 +187,7 @@ void pump(GRIDDATA& grid, MNWDATA* mnw, ZORDATA& zor) {
         add_term(grid, grid.cell_number(well.cell), {0, well.rate});
         continue;
       }
-      MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
+      MultiNodeWell& source = mnw->well(well.multi_node_well);
       source.ask_for(source.period_desired + well.rate);
     }
   }

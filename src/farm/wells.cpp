@@ -2,6 +2,7 @@
 
 #include "farm/tables.hpp"
 #include "farm/well_rates.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
@@ -37,8 +38,8 @@ void check_place(const FarmWell& well, const InputLine& line, int number) {
 template <class Place>
 void activate(const ZORDATA& zor, FarmWell& well, const Place& place) {
   const auto refuse = [&](const std::string& what, const char* why) {
-    bad_input(place, what + " WELL IN ROW " + std::to_string(well.cell.row) + " AND COLUMN " +
-                         std::to_string(well.cell.column) + why);
+    bad_input(place, what, " WELL IN ROW ", integer(well.cell.row), " AND COLUMN ",
+              integer(well.cell.column), why);
   };
   if (well.cell.layer == 0 && !well.in_multi_node_well)
     refuse("THE MULTI-AQUIFER", " MUST HAVE A NEGATIVE FARM-WELL ID");
@@ -98,9 +99,8 @@ void activate_wells(int unit, ZORDATA& zor) {
   const ListParameterRows rows = UPARLSTLOC(unit, "ZOR", "QMAX", "ZOR2WELPARRD");
   const std::size_t active = zor.wells.size() + std::size_t(rows.last - rows.first + 1);
   if (active > std::size_t(settings.MXACTFW))
-    bad_input(unit, "THE NUMBER OF ACTIVE LIST ENTRIES (" + std::string(integer(int(active), 6)) +
-                        ")\n IS GREATER THAN THE MAXIMUM ALLOWED (" +
-                        std::string(integer(settings.MXACTFW, 6)) + ")");
+    bad_input(unit, "THE NUMBER OF ACTIVE LIST ENTRIES (", integer(int(active), 6),
+              ")\n IS GREATER THAN THE MAXIMUM ALLOWED (", integer(settings.MXACTFW, 6), ")");
   if (settings.IPRNTFWL) ULISTHEAD(HEADING, settings.FWAUXNAME);
   for (int row = rows.first; row <= rows.last; ++row) {
     FarmWell well = zor.defined_wells[std::size_t(row - 1)];
@@ -121,9 +121,8 @@ void read_listed_wells(int unit, int count, ZORDATA& zor) {
     zor.NFWELLRD = count;
   }
   if (zor.NFWELLRD > settings.MXACTFW)
-    bad_input(unit, "THE NUMBER OF ACTIVE FARM WELLS (" + std::string(integer(count, 6)) +
-                        ") IS GREATER THAN MXACTFW(" + std::string(integer(settings.MXACTFW, 6)) +
-                        ")");
+    bad_input(unit, "THE NUMBER OF ACTIVE FARM WELLS (", integer(count, 6),
+              ") IS GREATER THAN MXACTFW(", integer(settings.MXACTFW, 6), ")");
   zor.wells.resize(std::size_t(zor.NFWELLRD));
   if (count <= 0) return;
   read_wells(unit, settings, zor.wells.data(), count, HEADING,

@@ -11,6 +11,7 @@
 #include "farm/settings.hpp"
 #include "farm/well_rates.hpp"
 #include "farm/wells.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

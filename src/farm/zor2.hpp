@@ -1,5 +1,8 @@
 // The farm process: what crops need beyond rain and ground water comes from deliveries, canals and
-// wells, and what they don't use returns to aquifer, soil and streams.
+// wells, in this order, and what they don't use returns to aquifer, soil and streams. When that is
+// not enough, a farm buys water, irrigates less or gives up land, and water rights may close its
+// canal. All this follows the heads, so that each outer iteration works it out anew; what is open
+// until the step may end is kept in one place (open_matters.hpp).
 #pragma once
 
 #include "farm/zordata.hpp"
@@ -18,7 +21,7 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM);
 /// Once the heads are solved: lowers the capacity of farm wells whose multi-node well gives less
 /// than it was asked for. Runs before ZOR2IMBALANCE, which counts with what those wells give.
 void ZOR2WELLCUT(int GRIDNUM);
-/// How much the farms' canal water still changes from iteration to iteration.
+/// How far the farms are from rest: their canal water still changes, or wells miss their pumping.
 Imbalance ZOR2IMBALANCE(int GRIDNUM);
 /// Lowers the solver's limits when multi-node wells have missed what farms asked of them.
 void ZOR2MNWCLOSE(int GRIDNUM);

@@ -3,16 +3,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "farm/canals.hpp"
 #include "farm/farm_budget.hpp"
 #include "farm/well_rates.hpp"
 #include "farm/zor2.hpp"
-#include "solvers/de47.hpp"
-#include "solvers/gmg1.hpp"
-#include "solvers/pcg7.hpp"
-#include "solvers/sip7.hpp"
+#include "solvers/solver_limits.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/warnings.hpp"
 
@@ -30,11 +29,10 @@ double pumped_water(const GRIDDATA& grid, const MNWDATA* mnw, const ZORDATA& zor
                     const Farm& farm) {
   double pumped = 0;
   for (const int w : farm.wells) {
-    const FarmWell& well = zor.wells[std::size_t(w - 1)];
+    const FarmWell& well = zor.well(w);
     if (pumped_cell(grid, mnw, well) == 0) continue;
-    const double given = well.multi_node_well == 0
-                             ? 1
-                             : given_part(*mnw, mnw->wells[std::size_t(well.multi_node_well - 1)]);
+    const double given =
+        well.multi_node_well == 0 ? 1 : given_part(*mnw, mnw->well(well.multi_node_well));
     pumped -= well.rate * given;
   }
   return pumped;
@@ -185,22 +183,15 @@ void write_farm_totals(int unit, const FarmTime& time, const std::vector<double>
 
 // --- The solver's limits ---
 
-/// The closure criteria of the solver; the second one is missing in some.
-struct Limits {
-  float* HCLOSE = nullptr;
-  float* RCLOSE = nullptr;
-};
-
-Limits solver_limits(int GRIDNUM) {
-  const GRIDDATA& grid = current<GRIDDATA>();
-  if (grid.active(PCG)) return {&select<PCGDATA>(GRIDNUM).HCLOSE, &select<PCGDATA>(GRIDNUM).RCLOSE};
-  if (grid.active(GMG)) return {&select<GMGDATA>(GRIDNUM).HCLOSE, &select<GMGDATA>(GRIDNUM).RCLOSE};
-  if (grid.active(DE4)) return {&select<DE4DATA>(GRIDNUM).HCLOSE, nullptr};
-  if (grid.active(SIP)) return {&select<SIPDATA>(GRIDNUM).HCLOSE, nullptr};
-  return {};
+/// The first solver that closes by residuals, too, or else the last one; nothing without any.
+std::optional<SolverLimits> main_solver(int GRIDNUM) {
+  const std::vector<SolverLimits> solvers = solver_limits(GRIDNUM);
+  for (const SolverLimits& solver : solvers)
+    if (solver.RCLOSE != nullptr) return solver;
+  return solvers.empty() ? std::nullopt : std::optional(solvers.back());
 }
 
-void lower_limits(const ZORDATA& zor, const Limits& limits, const Cell& cell, double actual,
+void lower_limits(const ZORDATA& zor, const SolverLimits& limits, const Cell& cell, double actual,
                   double desired) {
   *limits.HCLOSE = float(double(*limits.HCLOSE) * (1 - zor.settings.HCLOSEPCT));
   if (limits.RCLOSE != nullptr)
@@ -256,17 +247,17 @@ void ZOR2MNWCLOSE(int GRIDNUM) {
   const ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const MNWDATA* const mnw = multi_node_wells(GRIDNUM);
-  const Limits limits = solver_limits(GRIDNUM);
-  if (mnw == nullptr || limits.HCLOSE == nullptr) return;
+  const std::optional<SolverLimits> limits = main_solver(GRIDNUM);
+  if (mnw == nullptr || !limits) return;
   for (const FarmWell& well : zor.wells) {
     const int cell = pumped_cell(grid, mnw, well);
     if (cell == 0 || well.multi_node_well == 0) continue;
-    const MultiNodeWell& source = mnw->wells[std::size_t(well.multi_node_well - 1)];
+    const MultiNodeWell& source = mnw->well(well.multi_node_well);
     const double desired = source.desired, actual = desired * given_part(*mnw, source);
     if (std::fabs(actual) <= NOTHING || std::fabs(desired) <= NOTHING ||
         std::fabs(desired / actual - 1) <= zor.settings.QCLOSE)
       continue;
-    lower_limits(zor, limits, grid.cell_at(cell), actual, desired);
+    lower_limits(zor, *limits, grid.cell_at(cell), actual, desired);
     return;
   }
 }

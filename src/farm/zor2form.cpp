@@ -14,6 +14,7 @@
 #include "farm/shortage.hpp"
 #include "farm/well_rates.hpp"
 #include "farm/zor2.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 
 namespace {

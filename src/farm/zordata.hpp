@@ -344,6 +344,8 @@ struct ZORDATA {
   const Crop& crop(int number) const { return crops[std::size_t(number - 1)]; }
   Farm& farm(int number) { return farms[std::size_t(number - 1)]; }
   const Farm& farm(int number) const { return farms[std::size_t(number - 1)]; }
+  FarmWell& well(int number) { return wells[std::size_t(number - 1)]; }
+  const FarmWell& well(int number) const { return wells[std::size_t(number - 1)]; }
   FarmWater& water(int farm) { return farm_waters[std::size_t(farm - 1)]; }
   const FarmWater& water(int farm) const { return farm_waters[std::size_t(farm - 1)]; }
   View1<CellWater> waters_of(const Farm& farm) {

@@ -11,6 +11,7 @@
 #include "flow/property_check.hpp"
 #include "flow/wetting_and_drying.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"

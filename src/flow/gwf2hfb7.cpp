@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
@@ -155,7 +156,7 @@ void GWF2HFB7AR(int GRIDNUM) {
   list_line();
   list_line(" HFB -- HORIZONTAL-FLOW BARRIER PACKAGE, VERSION 7, 5/2/2005.");
   list_line("   INPUT READ FROM UNIT ", integer(unit, 4));
-  if (!exists<FLOWDATA>(GRIDNUM))
+  if (flow_data() == nullptr)
     stop_run(
         "ERROR: SELECTED FLOW PACKAGE DOES NOT SUPPORT HFB PACKAGE\n"
         " -- STOP EXECUTION (GWF2HFB7AR)");

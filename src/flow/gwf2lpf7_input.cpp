@@ -11,6 +11,7 @@
 #include "flow/layer_preparation.hpp"
 #include "flow/property_check.hpp"
 #include "utilities/array_readers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
@@ -182,7 +183,7 @@ TypeNames read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDA
   list_line(" PARAMETERS DEFINED IN THE LPF PACKAGE");
   for (int n = 1; n <= count; ++n) {
     const auto [slot, type] = UPARARRRP(unit, LAYER_TARGET, false, -1);
-    if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: " + type);
+    if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: ", type);
     if (type == "HANI" &&
         std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; })) {
       list_line();

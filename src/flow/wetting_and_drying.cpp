@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 

@@ -7,6 +7,7 @@
 
 #include "lakes/gwf2lak7.hpp"
 #include "streams/gwf2sfr7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"
@@ -26,7 +27,7 @@ Gage read_gage(int unit) {
   if (number == 0) {
     list_line();
     list_line("*** ERROR *** Expected non-zero value for segment no.");
-    bad_input(list.record(), blanks(24) + "EXECUTION STOPPING");
+    bad_input(list.record(), blanks(24), "EXECUTION STOPPING");
   }
   gage.segment = std::max(number, 0);
   gage.lake = std::max(-number, 0);

@@ -11,6 +11,7 @@
 #include "streams/gwf2sfr7.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/format_text.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/griddata.hpp"
@@ -143,7 +144,7 @@ void check_buried_cells(int unit, const GRIDDATA& grid, const LAKDATA& lak) {
     const int lake = lak.LKARR(c, r, k);
     buried.note(place.cell);
     if (lak.lake(lake).basin.empty())
-      bad_input(unit, "NO CELL OF LAKE " + std::to_string(lake) + " REACHES LAYER 1");
+      bad_input(unit, "NO CELL OF LAKE ", integer(lake), " REACHES LAYER 1");
   }
   buried.warn();
 }
@@ -198,8 +199,8 @@ void build_basins(const GRIDDATA& grid, bool steady, LAKDATA& lak) {
 
 void check_lake(int unit, const LAKDATA& lak, int lake, std::string_view where) {
   if (lake < 1 || lake > lak.NLAKES)
-    bad_input(unit, std::string(where) + " NAMES LAKE " + std::to_string(lake) +
-                        ", BUT THE LAKES ARE NUMBERED FROM 1 TO " + std::to_string(lak.NLAKES));
+    bad_input(unit, where, " NAMES LAKE ", integer(lake), ", BUT THE LAKES ARE NUMBERED FROM 1 TO ",
+              integer(lak.NLAKES));
 }
 
 /// Whether the file has a further record.
@@ -221,8 +222,8 @@ LakeSystem read_system(int unit, const LAKDATA& lak) {
   read_values(unit, &count, 1, TITLE, "(16I5)");
   if (count < 1) return {};
   if (count > lak.NLAKES)
-    bad_input(unit, "A SYSTEM HAS " + std::to_string(count) + " LAKES, BUT THERE ARE ONLY " +
-                        std::to_string(lak.NLAKES));
+    bad_input(unit, "A SYSTEM HAS ", integer(count), " LAKES, BUT THERE ARE ONLY ",
+              integer(lak.NLAKES));
   LakeSystem system;
   system.LKSYSLAKE.resize(std::size_t(count) + 1);
   text_input(unit).go_to(place);
@@ -344,8 +345,8 @@ void check_outlets(const SFRDATA& sfr, const LAKDATA& lak) {
 void GWF2LAK7RP(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   LAKDATA& lak = select<LAKDATA>(GRIDNUM);
-  if (!exists<FLOWDATA>(GRIDNUM)) stop_run("LAK Package requires BCF, LPF, or HUF");
-  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  if (flow_data() == nullptr) stop_run("LAK Package requires BCF, LPF, or HUF");
+  const FLOWDATA& flow = *flow_data();
   const int unit = grid.unit_of(LAK);
   const bool steady = grid.SSFLAG(KPERIOD) != 0, first = KPERIOD == 1;
   if (first) read_initial_stages(unit, steady, lak);

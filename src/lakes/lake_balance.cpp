@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "solvers/stencil.hpp"
+#include "utilities/sums.hpp"
 
 namespace {
 

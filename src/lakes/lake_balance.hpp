@@ -13,6 +13,11 @@
 
 #include "lakes/basin.hpp"
 
+/// The mean stage of a time step. The new stage has the weight THETA, the old one the rest.
+inline double weighted_stage(double THETA, double stage, double old_stage) {
+  return THETA * stage + (1 - THETA) * old_stage;
+}
+
 /// A face through which the lake seeps, down to its bottom.
 struct SeepingFace {
   double conductance, bottom;
@@ -58,7 +63,7 @@ struct LakeBalance {
   double edge_below(double stage) const;
 
   /// The mean over the time step of the old stage and a new one, and the way back.
-  double weighted(double stage) const { return THETA * stage + (1 - THETA) * old_stage; }
+  double weighted(double stage) const { return weighted_stage(THETA, stage, old_stage); }
   double stage_at(double mean) const { return (mean - (1 - THETA) * old_stage) / THETA; }
 };
 

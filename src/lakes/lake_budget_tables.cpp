@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "lakes/lake_reports.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"
 

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "utilities/file_types.hpp"
+
 void gather_inflows(LAKDATA& lak) {
   const bool has_streams = current<GRIDDATA>().active(SFR);
   for (int n = 1; n <= lak.NLAKES; ++n) {
@@ -43,7 +45,7 @@ void find_edges(const GRIDDATA& grid, LAKDATA& lak) {
   for (int n = 1; n <= lak.NLAKES; ++n) {
     Lake& lake = lak.lake(n);
     const double mean_stage =
-        lak.step.THETA * followed_stage(lak, grid, n) + (1 - lak.step.THETA) * lake.LKSTGOLD;
+        weighted_stage(lak.step.THETA, followed_stage(lak, grid, n), lake.LKSTGOLD);
     for (ShelfGround& ground : lake.shelves) {
       const double height = grid.HNEW.data()[ground.cell - 1] - ground.shelf.column.bed;
       double& edge = ground.shelf.edge;
@@ -136,8 +138,8 @@ FaceFlow LakeSurroundings::flow(const LakeFace& face) const {
   const auto [cell, head, soil_takes] = beyond(face);
   if (cell == 0) return result;
   result.cell = cell;
-  result.mean_stage = step_.THETA * std::max(lake.LKSTGNEW, face.bottom) +
-                      (1 - step_.THETA) * std::max(lake.LKSTGOLD, face.bottom);
+  result.mean_stage = weighted_stage(step_.THETA, std::max(lake.LKSTGNEW, face.bottom),
+                                     std::max(lake.LKSTGOLD, face.bottom));
   if (result.mean_stage > face.bottom || head > face.bottom)
     result.conductance = face.conductance(head);
   const bool hangs = face.type == lake_above && cell == face.cell && head <= face.bottom;

@@ -9,6 +9,7 @@
 #include "boundaries/gwf2riv7.hpp"
 #include "flow/cell_flows.hpp"
 #include "observations/obs2bas7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
@@ -118,7 +119,7 @@ struct FlowFile {
 /// The run can't tell flows without the package that they come from.
 void check_source(const FlowObservationKind& kind, const GRIDDATA& grid) {
   if (kind.boundary_type == CHD) {
-    if (!grid.active(BCF6) && !grid.active(LPF) && !grid.active(ZAR2))
+    if (flow_data() == nullptr)
       stop_run("CONSTANT-HEAD FLOWS CAN NOT BE OBSERVED WITHOUT A FLOW PACKAGE");
   } else if (!grid.active(kind.boundary_type)) {
     stop_run(kind.name, " PACKAGE OF GWF IS NOT OPEN");

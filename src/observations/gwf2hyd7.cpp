@@ -6,6 +6,7 @@
 #include "streams/gwf2str7.hpp"
 #include "subsidence/gwf2ibs7.hpp"
 #include "subsidence/gwf2sub7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"

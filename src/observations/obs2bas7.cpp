@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"
@@ -120,8 +121,8 @@ void read_screens(HeadFile& file, const std::string& label, ObservedWell& well,
   if (layers > file.MAXM)
     bad_input(record,
               "ERROR: VALUE ENTERED FOR MAXM IN HOB FILE IS SMALLER THAN THE MAXIMUM NUMBER\n OF "
-              "LAYERS IN A MULTILAYER HEAD OBSERVATION, WHICH IS " +
-                  std::string(integer(layers, 3)) + " -- INCREASE MAXM.");
+              "LAYERS IN A MULTILAYER HEAD OBSERVATION, WHICH IS ",
+              integer(layers, 3), " -- INCREASE MAXM.");
   FreeList list(file.unit, "LAYERS AND PROPORTIONS");
   std::string line = "     MULTIPLE LAYERS AND PROPORTIONS :";
   double sum = 0;
@@ -167,8 +168,8 @@ void read_series(HeadFile& file, OBSDATA& obs, ObservedWell well, int minus_time
   list_line("  TRANSIENT DATA AT THIS LOCATION, ITT =", integer(ITT, 4));
   const int first = int(obs.observations.size()) + 1;
   if (ITT != 1 && ITT != 2)
-    bad_input(file.unit, "FOR OBS" + std::string(integer(first, 5)) +
-                             " ITT MUST = 1 OR 2 -- STOP EXECUTION (OBS2BAS7HRP)");
+    bad_input(file.unit, "FOR OBS", integer(first, 5),
+              " ITT MUST = 1 OR 2 -- STOP EXECUTION (OBS2BAS7HRP)");
   for (int number = first; minus_times < 0; ++minus_times, ++number) {
     FreeList list(file.unit, "AN OBSERVATION TIME");
     ObservationRecord record = read_observation(list);

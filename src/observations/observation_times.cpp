@@ -57,18 +57,17 @@ ObservationTime UOBSTI(const InputLine& record, std::string_view name, int IREFS
   const GRIDDATA& grid = current<GRIDDATA>();
   const std::string quoted = "\"" + std::string(trimmed(name)) + "\"";
   if (IREFSP < 1 || IREFSP > grid.NPER)
-    bad_input(record, "REFERENCE STRESS PERIOD (IREFSP) WAS SPECIFIED AS " +
-                          std::string(integer(IREFSP, 5)) +
-                          ", BUT IT MUST BE\n BETWEEN 1 AND NPER (OF THE DISCRETIZATION INPUT "
-                          "FILE)\n -- STOP EXECUTION (UOBSTI)");
+    bad_input(record, "REFERENCE STRESS PERIOD (IREFSP) WAS SPECIFIED AS ", integer(IREFSP, 5),
+              ", BUT IT MUST BE\n BETWEEN 1 AND NPER (OF THE DISCRETIZATION INPUT "
+              "FILE)\n -- STOP EXECUTION (UOBSTI)");
   const double time = double(TOFFSET) * double(TOFFMULT);
   if (TOFFSET < 0 || time < 0)
-    bad_input(record,
-              "TOFFSET IS NEGATIVE FOR OBSERVATION " + quoted + " -- STOP EXECUTION (UOBSTI)");
+    bad_input(record, "TOFFSET IS NEGATIVE FOR OBSERVATION ", quoted,
+              " -- STOP EXECUTION (UOBSTI)");
   const StepPlace step = find_step(grid, IREFSP, time);
   if (step.number == 0)
-    bad_input(record, "TIME SPECIFIED FOR OBSERVATION " + quoted +
-                          " IS AFTER END OF SIMULATION\n -- STOP EXECUTION (UOBSTI)");
+    bad_input(record, "TIME SPECIFIED FOR OBSERVATION ", quoted,
+              " IS AFTER END OF SIMULATION\n -- STOP EXECUTION (UOBSTI)");
 
   const double length = step.end - step.begin;
   const bool at_end = time >= step.end - rounding(time, length);

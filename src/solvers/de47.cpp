@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 

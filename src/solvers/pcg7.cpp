@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 

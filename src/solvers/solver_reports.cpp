@@ -5,7 +5,7 @@
 #include "utilities/listing.hpp"
 
 void require_iterations(const InputLine& line, std::string_view name, int limit) {
-  if (limit < 1) bad_input(line, std::string(name) + " MUST BE AT LEAST 1");
+  if (limit < 1) bad_input(line, name, " MUST BE AT LEAST 1");
 }
 
 Cell place_of(const GRIDDATA& grid, int cell) { return cell == 0 ? Cell{} : grid.cell_at(cell); }

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "utilities/griddata.hpp"
+#include "utilities/sums.hpp"
 
 /// Lets a function use wider vector units where the processor has them; the results are the same.
 #if defined(__x86_64__) && defined(__GLIBC__) && !defined(__clang__) && defined(__OPTIMIZE__) && \
@@ -208,18 +209,6 @@ NeighbourSum<T> sum_after(const Stencil& a, const CellRun& run, const T* x) {
   return {
       {a.next[0].data() + run.first, a.next[1].data() + run.first, a.next[2].data() + run.first},
       {x + run.after[0], x + run.after[1], x + run.after[2]}};
-}
-
-/// The sum of term(0) to term(count - 1), in eight strands that do not wait for each other.
-template <class Term>
-double sum_of(std::ptrdiff_t count, Term&& term) {
-  double strands[8] = {};
-  std::ptrdiff_t j = 0;
-  for (; j + 8 <= count; j += 8)
-    for (int s = 0; s < 8; ++s) strands[s] += term(j + s);
-  for (; j < count; ++j) strands[0] += term(j);
-  return ((strands[0] + strands[1]) + (strands[2] + strands[3])) +
-         ((strands[4] + strands[5]) + (strands[6] + strands[7]));
 }
 
 /// The largest magnitude of these values.

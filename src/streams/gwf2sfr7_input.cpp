@@ -4,6 +4,7 @@
 
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
@@ -217,9 +218,9 @@ Reach read_reach(int unit, const GRIDDATA& grid, const SFRDATA& sfr, int entry, 
     if (reach.slope <= 0)
       bad_input(list.record(),
                 " ***ERROR***  SLOPE IS SPECIFIED LESS THAN OR EQUAL TO ZERO FOR "
-                "SEGMENT" +
-                    std::string(integer(reach.segment, 8)) + " REACH" +
-                    std::string(integer(reach.number, 8)) + " PROGRAM IS STOPPING");
+                "SEGMENT",
+                integer(reach.segment, 8), " REACH", integer(reach.number, 8),
+                " PROGRAM IS STOPPING");
   }
   if (sfr.ISFROPT == 2 || sfr.ISFROPT == 3) {
     soil.saturated = double(list.real());
@@ -254,7 +255,7 @@ void read_reaches(int unit, const GRIDDATA& grid, SFRDATA& sfr) {
   dry.finish("REACHES");
   for (int s = 1; s <= sfr.NSS; ++s)
     if (sfr.segment(s).reaches > 0 && sfr.segment(s).length <= 0)
-      bad_input(unit, "STREAM SEGMENT" + std::string(integer(s, 6)) + " HAS NO LENGTH");
+      bad_input(unit, "STREAM SEGMENT", integer(s, 6), " HAS NO LENGTH");
 }
 
 void warn_of_constant_head(int IBOUND, const Cell& cell, const Reach& reach) {

@@ -5,14 +5,13 @@
 
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
 #include "utilities/warnings.hpp"
 
 namespace {
-
-std::string number(int value) { return std::string(integer(value, 6)); }
 
 bool gives_elevations(const SFRDATA& sfr) { return sfr.ISFROPT == 0 || sfr.ISFROPT >= 4; }
 
@@ -55,10 +54,10 @@ bool read_period(int unit, int KPERIOD, SFRDATA& sfr) {
 
 void check_definitions(int unit, int n, const Segment& segment, bool first_period) {
   if (segment.definitions < 1 && first_period)
-    list_warning("*** WARNING ***  INPUT DATA FOR SEGMENT", number(n), " WERE NOT DEFINED");
+    list_warning("*** WARNING ***  INPUT DATA FOR SEGMENT", integer(n, 6), " WERE NOT DEFINED");
   if (segment.definitions > 1)
-    bad_input(unit, "*** ERROR ***  DATA FOR SEGMENT" + number(n) + " WERE DEFINED" +
-                        number(segment.definitions) + " TIMES (INSTEAD OF ONCE)");
+    bad_input(unit, "*** ERROR ***  DATA FOR SEGMENT", integer(n, 6), " WERE DEFINED",
+              integer(segment.definitions, 6), " TIMES (INSTEAD OF ONCE)");
 }
 
 void check_elevations(int unit, int n, const SegmentInput& input) {
@@ -66,26 +65,26 @@ void check_elevations(int unit, int n, const SegmentInput& input) {
   list_warning(
       "*** WARNING *** UPSTREAM ELEVATION IS EQUAL TO OR LOWER THAN DOWNSTREAM ELEVATION FOR "
       "SEGMENT No. ",
-      number(n));
+      integer(n, 6));
   if (input.ICALC == wide_channel || input.ICALC == eight_points)
-    bad_input(unit, "*** ERROR ***  SLOPE IS ZERO OR NEGATIVE FOR SEGMENT No." + number(n) +
-                        "   SLOPE MUST BE POSITIVE WHEN ICALC IS" + number(input.ICALC));
+    bad_input(unit, "*** ERROR ***  SLOPE IS ZERO OR NEGATIVE FOR SEGMENT No.", integer(n, 6),
+              "   SLOPE MUST BE POSITIVE WHEN ICALC IS", integer(input.ICALC, 6));
 }
 
 void check_diversion(int n, SegmentInput& input) {
   if (input.IPRIOR > as_much_as_there_is) {
-    list_warning("*** WARNING *** IPRIOR > 0 FOR NSEG =", number(n));
+    list_warning("*** WARNING *** IPRIOR > 0 FOR NSEG =", integer(n, 6));
     list_line("THIS OPTION NOT YET AVAILABLE; CODE WILL ASSUME IPRIOR = 0");
     input.IPRIOR = as_much_as_there_is;
   }
   if (input.IPRIOR < keep_minimum) {
-    list_warning("*** WARNING *** IPRIOR < -3 FOR NSEG =", number(n));
+    list_warning("*** WARNING *** IPRIOR < -3 FOR NSEG =", integer(n, 6));
     list_line("THIS VALUE IS OUT OF RANGE; CODE WILL ASSUME IPRIOR = 0");
     input.IPRIOR = as_much_as_there_is;
   }
   if (input.IPRIOR == fraction_of_flow && input.SEGSRC > 0 &&
       !(input.inflow >= 0 && input.inflow <= 1)) {
-    list_warning("*** WARNING *** IPRIOR = -2 FOR NSEG =", number(n),
+    list_warning("*** WARNING *** IPRIOR = -2 FOR NSEG =", integer(n, 6),
                  " & FLOW VALUE IS OUT OF RANGE (.0 - 1.);");
     list_line("ASSUME NO DIVERSION OF FLOW");
     input.inflow = 0;
@@ -96,11 +95,11 @@ void check_links(int unit, int n, const SFRDATA& sfr, const LakesForStreams& lak
   const SegmentInput& input = sfr.segment(n).input;
   for (const int to : {input.SEGOUT, input.SEGSRC}) {
     if (to > sfr.NSS)
-      list_warning(" *** WARNING *** SEGMENT", number(n), " NAMES SEGMENT", number(to),
+      list_warning(" *** WARNING *** SEGMENT", integer(n, 6), " NAMES SEGMENT", integer(to, 6),
                    ", WHICH DOES NOT EXIST: NO WATER FLOWS BETWEEN THEM");
     if (to < 0 && !lakes.lakes.empty() && -to > int(lakes.lakes.size()))
-      bad_input(unit, "STREAM SEGMENT" + number(n) + " NAMES LAKE" + number(-to) +
-                          ", WHICH DOES NOT EXIST");
+      bad_input(unit, "STREAM SEGMENT", integer(n, 6), " NAMES LAKE", integer(-to, 6),
+                ", WHICH DOES NOT EXIST");
   }
   if (std::abs(sfr.IRDFLG) == 2 && input.SEGSRC > 0 && (n == 1 || n == sfr.NSS))
     bad_input(unit,
@@ -272,8 +271,8 @@ void prepare_segments(int unit, const GRIDDATA& grid, SFRDATA& sfr, bool first_p
     prepare_segment(sfr, segment);
     for (const Reach& reach : sfr.reaches_of(segment))
       if (reach.conductivity < 0)
-        bad_input(unit, "THE STREAMBED'S CONDUCTIVITY IS BELOW 0 IN STREAM SEGMENT" +
-                            number(reach.segment) + " REACH" + number(reach.number));
+        bad_input(unit, "THE STREAMBED'S CONDUCTIVITY IS BELOW 0 IN STREAM SEGMENT",
+                  integer(reach.segment, 6), " REACH", integer(reach.number, 6));
     if (std::abs(sfr.IRDFLG) == 2 && gives_elevations(sfr) && segment.input.SEGSRC > 0 &&
         segment.reaches > 0)
       follow_land(unit, grid, sfr, segment);

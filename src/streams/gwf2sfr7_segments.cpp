@@ -10,9 +10,6 @@
 
 namespace {
 
-std::string number(double value) { return std::string(general(value, 12, 4)); }
-std::string number(int value) { return std::string(integer(value, 6)); }
-
 /// Which values a record holds. What lies beneath a river of Manning's formula is told once; later
 /// records renew the streambed's conductivity only.
 void read_end(int unit, const SFRDATA& sfr, int ICALC, bool first_period, SegmentEnd& end) {
@@ -38,22 +35,23 @@ void read_points(int unit, std::array<float, 8>& values) {
 }
 
 void check_section(int unit, int n, const SegmentInput& input) {
-  const std::string segment = " *** ERROR *** STREAM SEGMENT" + number(n);
+  const std::string segment = joined(" *** ERROR *** STREAM SEGMENT", integer(n, 6));
   if (std::fabs(input.X[0]) > 1E-7F)
-    bad_input(unit, " *** ERROR *** EIGHT POINT CROSS SECTION FOR STREAM SEGMENT" + number(n) +
-                        " DOES NOT BEGIN WITH ZERO FOR FIRST VALUE --PROGRAM STOPPING");
+    bad_input(unit, " *** ERROR *** EIGHT POINT CROSS SECTION FOR STREAM SEGMENT", integer(n, 6),
+              " DOES NOT BEGIN WITH ZERO FOR FIRST VALUE --PROGRAM STOPPING");
   for (std::size_t i = 0; i < 8; ++i) {
     if (input.X[i] < 0)
-      bad_input(unit, segment + " HAS A NEGATIVE X DISTANCE FOR POINT" + number(int(i) + 1) +
-                          " INPUT VALUE IS" + number(double(input.X[i])) +
-                          " ALL VALUES MUST BE POSITIVE WITH FIRST X VALUE STARTING AT EXTREME "
-                          "LEFT EDGE OF SECTION LOOKING DOWNSTREAM PROGRAM STOPPING");
+      bad_input(unit, segment, " HAS A NEGATIVE X DISTANCE FOR POINT", integer(int(i) + 1, 6),
+                " INPUT VALUE IS", general(double(input.X[i]), 12, 4),
+                " ALL VALUES MUST BE POSITIVE WITH FIRST X VALUE STARTING AT EXTREME "
+                "LEFT EDGE OF SECTION LOOKING DOWNSTREAM PROGRAM STOPPING");
     if (input.Z[i] < 0)
-      bad_input(unit, segment + " HAS A NEGATIVE Z DISTANCE FOR POINT" + number(int(i) + 9) +
-                          " INPUT VALUE IS" + number(double(input.Z[i])) +
-                          " ALL VALUES MUST BE POSITIVE RELATIVE TO STREAMBED ELEVATION ");
+      bad_input(unit, segment, " HAS A NEGATIVE Z DISTANCE FOR POINT", integer(int(i) + 9, 6),
+                " INPUT VALUE IS", general(double(input.Z[i]), 12, 4),
+                " ALL VALUES MUST BE POSITIVE RELATIVE TO STREAMBED ELEVATION ");
     if (i > 0 && input.X[i] == input.X[i - 1] && input.Z[i] == input.Z[i - 1])
-      list_line(" two cross-section points are identical, check input. Segment number ", number(n));
+      list_line(" two cross-section points are identical, check input. Segment number ",
+                integer(n, 6));
   }
 }
 
@@ -63,7 +61,7 @@ void reset_first(float& value, float reset, int n, const char* name, const char*
   value = reset;
   list_warning(" *** WARNING *** FIRST ", name,
                " VALUE IN TABLE OF FLOW VERSUS DEPTH AND WIDTH IS ",
-               "LESS THAN OR EQUAL TO ZERO FOR SEGMENT NUMBER", number(n));
+               "LESS THAN OR EQUAL TO ZERO FOR SEGMENT NUMBER", integer(n, 6));
   list_line(" VALUE SHOULD BE GREATER THAN ZERO-- IT HAS BEEN RESET TO ", told,
             " BUT MAY CAUSE INSTABILITY");
 }
@@ -71,12 +69,11 @@ void reset_first(float& value, float reset, int n, const char* name, const char*
 void check_rise(int unit, int n, const std::vector<float>& values, std::size_t i,
                 const std::string& name) {
   if (values[i] > values[i - 1]) return;
-  bad_input(unit, " *** ERROR *** SEGMENT NUMBER" + number(n) + " HAS SPECIFIED " + name +
-                      " VALUE OF" + number(double(values[i])) + " IN LOCATION" +
-                      number(int(i) + 1) + " THAT IS LESS THAN OR EQUAL TO PRECEDING VALUE " +
-                      name +
-                      " VALUES MUST BE GREATER THAN PRECEDING VALUE IN TABLE-- PROGRAM "
-                      "STOPPING");
+  bad_input(unit, " *** ERROR *** SEGMENT NUMBER", integer(n, 6), " HAS SPECIFIED ", name,
+            " VALUE OF", general(double(values[i]), 12, 4), " IN LOCATION", integer(int(i) + 1, 6),
+            " THAT IS LESS THAN OR EQUAL TO PRECEDING VALUE ", name,
+            " VALUES MUST BE GREATER THAN PRECEDING VALUE IN TABLE-- PROGRAM "
+            "STOPPING");
 }
 
 void check_table(int unit, int n, SegmentInput& input) {
@@ -87,11 +84,11 @@ void check_table(int unit, int n, SegmentInput& input) {
     check_rise(unit, n, input.flows, i, "FLOW");
     check_rise(unit, n, input.depths, i, "DEPTH");
     if (input.widths[i] <= 0)
-      bad_input(unit,
-                "THE RATING TABLE OF SEGMENT" + number(n) + " HAS A WIDTH THAT IS NOT ABOVE 0");
+      bad_input(unit, "THE RATING TABLE OF SEGMENT", integer(n, 6),
+                " HAS A WIDTH THAT IS NOT ABOVE 0");
     if (input.widths[i] >= input.widths[i - 1]) continue;
-    list_warning(" *** WARNING *** SEGMENT NUMBER", number(n), " HAS SPECIFIED WIDTH VALUE OF",
-                 number(double(input.widths[i])), " IN LOCATION", number(int(i) + 1),
+    list_warning(" *** WARNING *** SEGMENT NUMBER", integer(n, 6), " HAS SPECIFIED WIDTH VALUE OF",
+                 general(double(input.widths[i]), 12, 4), " IN LOCATION", integer(int(i) + 1, 6),
                  " THAT IS LESS THAN PRECEDING VALUE");
     list_line(" FOR MOST CHANNELS, WIDTH NORMALLY INCREASES WITH FLOW");
   }
@@ -99,14 +96,14 @@ void check_table(int unit, int n, SegmentInput& input) {
 
 void check_roughness(int unit, float roughness, const std::string& message) {
   if (roughness <= 0)
-    bad_input(unit, "*** ERROR *** ROUGHNESS COEFFICIENT " + message + " VALUE IS" +
-                        number(double(roughness)) + " PROGRAM STOPPING");
+    bad_input(unit, "*** ERROR *** ROUGHNESS COEFFICIENT ", message, " VALUE IS",
+              general(double(roughness), 12, 4), " PROGRAM STOPPING");
 }
 
 /// Values that no channel can have.
 void check_channel(int unit, const SFRDATA& sfr, int n, SegmentInput& input) {
   const auto stop = [&](const char* message) {
-    bad_input(unit, "STREAM SEGMENT" + number(n) + ": " + message);
+    bad_input(unit, "STREAM SEGMENT", integer(n, 6), ": ", message);
   };
   if (input.SEGOUT == n || input.SEGSRC == n) stop("IT RECEIVES OR FEEDS ITSELF");
   if ((input.ICALC == wide_channel || input.ICALC == eight_points) && sfr.MANNCONST <= 0)
@@ -146,14 +143,14 @@ void read_table(int unit, int n, std::size_t points, SegmentInput& input) {
   if (points < 2)
     bad_input(unit,
               "NUMBER OF POINTS USED TO RELATE STREAMFLOW WITH STREAM DEPTH AND WIDTH FOR "
-              "SEGMENT " +
-                  number(n) + " IS LESS THAN TWO PROGRAM STOPPING");
+              "SEGMENT ",
+              integer(n, 6), " IS LESS THAN TWO PROGRAM STOPPING");
   if (points > MOST_POINTS)
-    bad_input(unit, "FOR SEGMENT " + number(n) +
-                        " NUMBER OF POINTS USED TO RELATE STREAMFLOW WITH "
-                        "DEPTH AND WIDTH IS " +
-                        number(int(points)) +
-                        " WHICH IS MORE THAN MAXIMUM NUMBER OF 50 POINTS PROGRAM STOPPING");
+    bad_input(unit, "FOR SEGMENT ", integer(n, 6),
+              " NUMBER OF POINTS USED TO RELATE STREAMFLOW WITH "
+              "DEPTH AND WIDTH IS ",
+              integer(int(points), 6),
+              " WHICH IS MORE THAN MAXIMUM NUMBER OF 50 POINTS PROGRAM STOPPING");
   for (std::vector<float>* const values : {&input.flows, &input.depths, &input.widths}) {
     values->resize(points);
     FreeList(unit, "A RATING TABLE").read(values->data(), std::ptrdiff_t(points));
@@ -165,7 +162,7 @@ void read_segment(int unit, FreeList& line, const SFRDATA& sfr, int n, bool firs
                   SegmentInput& input) {
   input.ICALC = line.integer();
   if (input.ICALC < given_depth || input.ICALC > rating_table)
-    bad_input(unit, "icalc problem, < 0 or > 4 FOR SEGMENT" + number(n));
+    bad_input(unit, "icalc problem, < 0 or > 4 FOR SEGMENT", integer(n, 6));
   input.SEGOUT = line.integer();
   input.SEGSRC = line.integer();
   if (input.SEGSRC > 0) input.IPRIOR = line.integer();
@@ -193,8 +190,8 @@ int read_number(int unit, FreeList& line, const SFRDATA& sfr, int entry, const c
   const int n = line.integer();
   if (n >= 1 && n <= sfr.NSS) return n;
   list_line(" ");
-  list_line(" SEGMENT NUMBER (NSEG) OUT OF RANGE: ", number(n));
-  bad_input(unit, "READING ENTRY " + number(entry) + " OF ITEM " + item);
+  list_line(" SEGMENT NUMBER (NSEG) OUT OF RANGE: ", integer(n, 6));
+  bad_input(unit, "READING ENTRY ", integer(entry, 6), " OF ITEM ", item);
 }
 
 // --- The listing ---

@@ -8,6 +8,7 @@
 
 #include "flow/flowdata.hpp"
 #include "streams/gwf2sfr7_steps.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
 
@@ -15,13 +16,11 @@ namespace {
 
 /// The flow package's layer, if there is a flow package.
 const FlowLayer* layer_of(const Cell& cell) {
-  const FLOWDATA* const flow = GridSlots<FLOWDATA>::current;
+  const FLOWDATA* const flow = flow_data();
   return flow == nullptr ? nullptr : &flow->layer(cell.layer);
 }
 
 constexpr double ENDLESS = std::numeric_limits<double>::infinity();
-
-std::string number(int value) { return std::string(integer(value, 5)); }
 
 Soil soil_of(const ReachSoil& soil) {
   return {soil.conductivity, soil.saturated - soil.residual, soil.exponent};
@@ -55,11 +54,11 @@ void check_contents(int unit, const Reach& reach, ReachSoil& soil) {
   if (soil.exponent < 1 || soil.conductivity < 0)
     bad_input(unit,
               " THE BROOKS-COREY EXPONENT IS BELOW 1 OR THE CONDUCTIVITY BELOW 0 BENEATH "
-              "STREAM SEGMENT: " +
-                  number(reach.segment) + " REACH: " + number(reach.number));
+              "STREAM SEGMENT: ",
+              integer(reach.segment, 5), " REACH: ", integer(reach.number, 5));
   if (soil.initial < soil.residual - 1E-6)  // what rounding leaves is no mistake
     list_line(" INITIAL WATER CONTENT IS LESS THAN RESIDUAL WATER CONTENT FOR STREAM SEGMENT: ",
-              number(reach.segment), " REACH: ", number(reach.number),
+              integer(reach.segment, 5), " REACH: ", integer(reach.number, 5),
               " INITIAL WATER CONTENT RESET TO RESIDUAL OF ",
               exponent_unscaled(soil.residual, 12, 5));
   soil.initial = std::max(soil.initial, soil.residual);

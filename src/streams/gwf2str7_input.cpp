@@ -6,6 +6,7 @@
 
 #include "streams/gwf2str7.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
@@ -66,17 +67,15 @@ void print_reach(const StrReach& reach) {
             value(double(reach.top), 13));
 }
 
-std::string numbered(const char* text, int number) { return text + std::to_string(number); }
-
 void check_segment(const InputLine& line, int segment, const STRDATA& str) {
   if (segment < 1 || segment > str.NSTRSEG)
-    bad_input(line, numbered("THERE IS NO STREAM SEGMENT ", segment));
+    bad_input(line, "THERE IS NO STREAM SEGMENT ", integer(segment));
 }
 
 /// Checks a segment that another one gets water from.
 void check_source(const InputLine& line, int source, int segment, const STRDATA& str) {
   check_segment(line, source, str);
-  if (source == segment) bad_input(line, numbered("STREAM SEGMENT ", segment) + " FEEDS ITSELF");
+  if (source == segment) bad_input(line, "STREAM SEGMENT ", integer(segment), " FEEDS ITSELF");
 }
 
 void read_reaches(int unit, const STRDATA& str, bool echo, StrReach* first, int count) {
@@ -102,8 +101,8 @@ void read_reaches(int unit, const STRDATA& str, bool echo, StrReach* first, int 
 
 void check_count(int unit, const STRDATA& str, std::ptrdiff_t reaches) {
   if (reaches > str.MXACTS)
-    bad_input(unit, "THE NUMBER OF ACTIVE STREAM CELLS (" + std::string(integer(reaches, 6)) +
-                        ") IS GREATER THAN MXACTS(" + std::string(integer(str.MXACTS, 6)) + ")");
+    bad_input(unit, "THE NUMBER OF ACTIVE STREAM CELLS (", integer(reaches, 6),
+              ") IS GREATER THAN MXACTS(", integer(str.MXACTS, 6), ")");
 }
 
 /// Adds the reaches of the parameters that the next records name.
@@ -154,8 +153,8 @@ void find_segments(int unit, STRDATA& str) {
     const StrReach& reach = str.reaches[l];
     const auto check = [&](bool fault, const char* message) {
       if (fault)
-        bad_input(unit, numbered("REACH ", reach.number) +
-                            numbered(" OF STREAM SEGMENT ", reach.segment) + message);
+        bad_input(unit, "REACH ", integer(reach.number), " OF STREAM SEGMENT ",
+                  integer(reach.segment), message);
     };
     StrSegment& segment = str.segments[std::size_t(reach.segment)];
     const bool begins = reach.number <= 1;
@@ -196,9 +195,9 @@ std::vector<StreamLink> read_tributaries(int unit, const STRDATA& str, bool echo
       if (!takes_water) continue;
       int& taken_by = receiver[std::size_t(tributary)];
       if (taken_by != 0)
-        bad_input(line, numbered("THE WATER OF STREAM SEGMENT ", tributary) +
-                            numbered(" RUNS TWICE, INTO SEGMENT ", taken_by) +
-                            numbered(" AND INTO SEGMENT ", s));
+        bad_input(line, "THE WATER OF STREAM SEGMENT ", integer(tributary),
+                  " RUNS TWICE, INTO SEGMENT ", integer(taken_by), " AND INTO SEGMENT ",
+                  integer(s));
       taken_by = s;
       links.push_back({tributary, s});
     }

@@ -8,6 +8,7 @@
 #include "subsidence/layer_output.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"

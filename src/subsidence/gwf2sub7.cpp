@@ -8,6 +8,7 @@
 
 #include "solvers/sip7.hpp"
 #include "subsidence/interbed_input.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 

@@ -6,6 +6,7 @@
 #include "subsidence/interbed_input.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"

@@ -29,8 +29,7 @@ Array1<int> read_system_layers(int unit, int systems, const std::string& kind, i
     echo.clear();
   }
   if (std::any_of(layers.begin(), layers.end(), [NLAYS](int k) { return k < 1 || k > NLAYS; }))
-    bad_input(line,
-              "IMPROPER LAYER ASSIGNMENT FOR " + kind + " SYSTEM OF INTERBEDS.\n ABORTING...");
+    bad_input(line, "IMPROPER LAYER ASSIGNMENT FOR ", kind, " SYSTEM OF INTERBEDS.\n ABORTING...");
   return layers;
 }
 

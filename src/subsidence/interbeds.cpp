@@ -2,6 +2,7 @@
 
 #include "flow/flowdata.hpp"
 #include "solvers/de47.hpp"
+#include "utilities/file_types.hpp"
 
 void renew_factors(const GRIDDATA& grid) {
   if (grid.active(DE4)) current<DE4DATA>().DELTPREV = 0;

@@ -18,6 +18,7 @@
 #include "flow/wetting_and_drying.hpp"
 #include "streams/gwf2str7.hpp"
 #include "transport_link/link_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -165,6 +166,6 @@ void LMT6OUTP(int KSTEP, int KPERIOD, int GRIDNUM) {
   list_line();
   LinkFile file(link.LINKUNIT, link.is_text);
   file.begin_step(KSTEP, KPERIOD);
-  if (exists<FLOWDATA>(GRIDNUM)) write_cell_flows(grid, select<FLOWDATA>(GRIDNUM), KPERIOD, file);
+  if (const FLOWDATA* const flow = flow_data()) write_cell_flows(grid, *flow, KPERIOD, file);
   write_boundary_flows(grid, GRIDNUM, file);
 }

@@ -7,6 +7,7 @@
 
 #include "transport_link/link_records.hpp"
 #include "transport_link/lmt7.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
 

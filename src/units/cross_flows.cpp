@@ -4,6 +4,7 @@
 
 #include "flow/conductances.hpp"
 #include "flow/gwf2hfb7.hpp"
+#include "utilities/file_types.hpp"
 
 void form_turned_conductances(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer,
                               View2<float> thickness) {

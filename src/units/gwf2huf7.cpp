@@ -7,6 +7,7 @@
 #include "flow/layer_preparation.hpp"
 #include "units/cross_flows.hpp"
 #include "units/unit_sums.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 
 namespace {

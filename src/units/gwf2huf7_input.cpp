@@ -12,6 +12,7 @@
 #include "units/unit_sums.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameter_table.hpp"
@@ -152,12 +153,12 @@ TypeNames read_parameters(int input_unit, int count, const TypeNames& allowed,
                           std::string_view package, const ClusterTarget& target,
                           int activation_mark) {
   TypeNames types;
-  const ClusterTarget checked{
-      target.title, [&](InputLine& line, const std::string& type) {
-        if (allowed.count(type) == 0)
-          bad_input(line, "Invalid parameter type for " + std::string(package) + ": " + type);
-        return target.read(line, type);
-      }};
+  const auto read = [&](InputLine& line, const std::string& type) {
+    if (allowed.count(type) == 0)
+      bad_input(line, "Invalid parameter type for ", package, ": ", type);
+    return target.read(line, type);
+  };
+  const ClusterTarget checked{target.title, read};
   for (int n = 1; n <= count; ++n)
     types.insert(UPARARRRP(input_unit, checked, false, activation_mark).type);
   return types;

@@ -4,6 +4,7 @@
 #include "flow/gwf2hfb7.hpp"
 #include "units/unit_output.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -53,7 +53,7 @@ int next_unit(InputLine& line, const HUFDATA& huf, bool may_be_all) {
                 integer(int(u) + 1, 5));
       return int(u) + 1;
     }
-  bad_input(line, "UNIT " + name + " NOT FOUND (STOP EXECUTION(GWF2HUF7RPGD))");
+  bad_input(line, "UNIT ", name, " NOT FOUND (STOP EXECUTION(GWF2HUF7RPGD))");
 }
 
 void SGWF2HUF7UNITS(int input_unit, const GRIDDATA& grid, HUFDATA& huf) {
@@ -64,8 +64,8 @@ void SGWF2HUF7UNITS(int input_unit, const GRIDDATA& grid, HUFDATA& huf) {
     unit.HGUNAME = next_word(line).substr(0, NAME_LENGTH);
     for (std::size_t before = 0; before < u; ++before)
       if (same_name(huf.units[before].HGUNAME, unit.HGUNAME))
-        bad_input(line,
-                  "TWO HYDROGEOLOGIC UNITS ARE CALLED " + unit.HGUNAME + " (TEN CHARACTERS COUNT)");
+        bad_input(line, "TWO HYDROGEOLOGIC UNITS ARE CALLED ", unit.HGUNAME,
+                  " (TEN CHARACTERS COUNT)");
     unit.top.allocate(grid.NCOLS, grid.NROWS);
     unit.bottom.allocate(grid.NCOLS, grid.NROWS);
     const std::string name = text(unit.HGUNAME, NAME_LENGTH);

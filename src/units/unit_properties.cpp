@@ -7,6 +7,7 @@
 #include "flow/layer_preparation.hpp"
 #include "units/unit_sums.hpp"
 #include "utilities/array_printers.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
 

@@ -4,6 +4,7 @@
 #include "boundaries/areal.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
@@ -168,16 +169,16 @@ void read_soil(const GRIDDATA& grid, int unit, UZFDATA& uzf, SoilInput& soil) {
   });
 }
 
-const FLOWDATA& flow_data(const GRIDDATA& grid) {
-  if (!grid.active(BCF6) && !grid.active(LPF) && !grid.active(ZAR2))
+const FLOWDATA& required_flow_data() {
+  if (flow_data() == nullptr)
     stop_run("THE UNSATURATED ZONE NEEDS A FLOW PACKAGE (BCF6, LPF OR ZAR2)");
-  return current<FLOWDATA>();
+  return *flow_data();
 }
 
 /// The specific yield is the water between the saturated and the residual content.
 void take_yields(const GRIDDATA& grid, UZFDATA& uzf, View2<const int> highest, SoilInput& soil) {
   if (uzf.IUZFOPT <= 0 || grid.ITRANSIENT == 0) return;
-  const FLOWDATA& flow = flow_data(grid);
+  const FLOWDATA& flow = required_flow_data();
   keep_columns(uzf, [&](int column, int row) {
     const int k = highest(column, row);
     if (grid.IBOUND(column, row, k) <= 0) return true;
@@ -199,7 +200,7 @@ void take_conductivities(const GRIDDATA& grid, UZFDATA& uzf, View2<const int> hi
   if (uzf.IUZFOPT == conductivity_given) return;
   if (grid.active(BCF6))
     stop_run("BCF6 KNOWS NO VERTICAL CONDUCTIVITY: GIVE IT IN THE UZF FILE, WITH IUZFOPT 1");
-  const FLOWDATA& flow = flow_data(grid);
+  const FLOWDATA& flow = required_flow_data();
   keep_columns(uzf, [&](int column, int row) {
     int k = surface_layer(uzf, column, row);
     if (uzf.NUZTOP == highest_active && grid.IBOUND(column, row, k) <= 0) k = highest(column, row);

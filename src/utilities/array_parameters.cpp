@@ -91,9 +91,8 @@ int reserve_clusters(const ParameterDefinition& parameter, int input_unit) {
   const std::int64_t last =
       table.NCLUSTERS + std::int64_t(std::max(parameter.instances, 1)) * parameter.size;
   if (last > MAX_CLUSTERS)
-    bad_input(input_unit, std::to_string(last) +
-                              " CLUSTERS WERE SPECIFIED, BUT THERE IS SPACE FOR ONLY " +
-                              std::to_string(MAX_CLUSTERS));
+    bad_input(input_unit, integer(last), " CLUSTERS WERE SPECIFIED, BUT THERE IS SPACE FOR ONLY ",
+              integer(MAX_CLUSTERS));
   table.NCLUSTERS = int(last);
   table.PARLOC(parameter_first, parameter.slot) = first;
   table.PARLOC(parameter_last, parameter.slot) = table.NCLUSTERS;

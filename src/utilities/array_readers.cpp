@@ -123,8 +123,8 @@ constexpr const char* CONTROL_RECORDS =
     "\n PRINT-CODE, OPEN/CLOSE FILE FACTOR FORMAT PRINT-CODE, OR NUMBERS IN FIXED COLUMNS";
 
 [[noreturn]] void bad_control_record(const InputLine& line, std::string_view title, int layer) {
-  bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR " + text(title, 24) +
-                      layer_text(std::max(layer, 0)) + ":" + CONTROL_RECORDS);
+  bad_input(line, "ERROR READING ARRAY CONTROL RECORD FOR ", text(title, 24),
+            layer_text(std::max(layer, 0)), ":", CONTROL_RECORDS);
 }
 
 /// Reads a record with its fields in fixed columns.
@@ -227,7 +227,7 @@ void read_array(View2<T> array, std::string_view title, int layer, int input_uni
   const auto line = read_record_if_any(input_unit);
   if (!line)
     bad_input(input_unit,
-              "END OF FILE REACHED WHERE MORE INPUT IS NEEDED: " + name_of(title, layer));
+              "END OF FILE REACHED WHERE MORE INPUT IS NEEDED: ", name_of(title, layer));
   auto source = free_form<T>(*line, may_be_binary);
   if (!source) source = fixed_form<T>(*line, title, layer);
   source->record = *line;

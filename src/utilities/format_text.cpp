@@ -34,8 +34,8 @@ class Parser {
 
  private:
   [[noreturn]] void refuse() const {
-    const std::string reason = "\"" + std::string(text_) + "\" IS NO FORMAT FOR " +
-                               (holds(fields_, 'I') ? "INTEGERS" : "REAL NUMBERS");
+    const std::string reason = joined("\"", text_, "\" IS NO FORMAT FOR ",
+                                      holds(fields_, 'I') ? "INTEGERS" : "REAL NUMBERS");
     if (line_ != nullptr) bad_input(*line_, reason);
     stop_run(reason);
   }
@@ -131,7 +131,7 @@ struct Reader {
       value = to_real(field, edit.decimals, scale);
     else
       value = to_double(field, edit.decimals, scale);
-    if (!value) bad_input(unit, "\"" + std::string(field) + "\" IS NO NUMBER FOR FORMAT " + text);
+    if (!value) bad_input(unit, "\"", field, "\" IS NO NUMBER FOR FORMAT ", text);
     *next++ = *value;
   }
 };

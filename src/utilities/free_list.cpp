@@ -50,7 +50,7 @@ InputLine FreeList::rest() const {
 
 void FreeList::fail(const std::string& message) const {
   const std::string title(title_.empty() ? "A LIST OF VALUES" : trimmed(title_));
-  bad_input(record(), "ERROR ENCOUNTERED IN READING " + title + ": " + message);
+  bad_input(record(), "ERROR ENCOUNTERED IN READING ", title, ": ", message);
 }
 
 void FreeList::warn_about_rest() const {

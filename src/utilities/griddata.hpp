@@ -10,52 +10,7 @@
 #include "utilities/array.hpp"
 #include "utilities/grid_slots.hpp"
 
-/// File types of the name file; a value is the type's place in the unit table.
-enum FileType : int {
-  BCF6 = 1,
-  WEL,
-  DRN,
-  RIV,
-  EVT,
-  GHB = 7,
-  RCH,
-  SIP,
-  DE4,
-  OC = 12,
-  PCG,
-  FHB = 16,
-  RES,
-  STR,
-  IBS,
-  CHD,
-  HFB6,
-  LAK,
-  LPF,
-  DIS,
-  PVAL = 26,
-  HOB = 28,
-  ZONE = 31,
-  MULT,
-  DROB,
-  RVOB,
-  GBOB,
-  ZAR2 = 37,
-  CHOB,
-  ETS,
-  DRT,
-  GMG = 42,
-  HYD,
-  SFR,
-  GAGE = 46,
-  LVDA,
-  LMT6 = 49,
-  MNW1,
-  KDEP = 53,
-  SUB,
-  UZF,
-  SWT = 57,
-  ZOR = 62
-};
+enum FileType : int;  ///< its values stand in file_types.hpp
 inline constexpr int NTYPES = 100;
 
 /// One cell's place in the grid.

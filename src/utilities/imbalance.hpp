@@ -1,6 +1,8 @@
 // A time step ends when solvers and packages agree. Once the solvers have closed it, each package
 // whose water follows the heads in its own way is asked: how far is what you put into the equations
 // from what you would put in at the heads that came out? While that is too far, the step goes on.
+// After the last iteration allowed, the largest rest is a warning if it is small; else the step has
+// not converged. Rivers, drains and others whose terms the solvers see whole aren't asked.
 #pragma once
 
 #include <string>

@@ -32,15 +32,14 @@ ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
   if (last > rows) {
     list_line(" EXCEEDED THE MAXIMUM NUMBER OF LIST ENTRIES:");
     list_line(" ", integer(last), " list entries have been specified");
-    bad_input(input_unit, "The maximum number of list entries is " + std::to_string(rows));
+    bad_input(input_unit, "The maximum number of list entries is ", integer(rows));
   }
   table.PARLOC(parameter_first, parameter.slot) = next_row;
   table.PARLOC(parameter_last, parameter.slot) = int(last);
   next_row = int(last) + 1;
   reserve_instances(parameter, input_unit);
   if (parameter.type != type)
-    bad_input(input_unit, "Parameter type must be:" + std::string(type) + " in the " +
-                              std::string(package) + " Package");
+    bad_input(input_unit, "Parameter type must be:", type, " in the ", package, " Package");
   table.PARACTIVE[std::size_t(parameter.slot)] = 0;
   return {parameter.slot, parameter.instances, parameter.size};
 }
@@ -63,9 +62,7 @@ ListParameterRows UPARLSTLOC(int input_unit, std::string_view package, std::stri
   InputLine line = read_record(input_unit);
   const std::string name = take_parameter_name(line, package);
   const int slot = find_parameter(name);
-  if (slot == 0)
-    bad_input(line,
-              "The " + std::string(package) + " file specifies an undefined parameter:" + name);
+  if (slot == 0) bad_input(line, "The ", package, " file specifies an undefined parameter:", name);
   check_parameter_type(slot, type, package);
   const int instance = activate_parameter(line, slot, package, routine);
 

@@ -10,8 +10,8 @@
 
 void check_unit(const InputLine& line, int unit, const std::string& values) {
   if (!is_open(unit))
-    bad_input(line, "UNIT" + std::string(integer(unit, 5)) +
-                        " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: " + values);
+    bad_input(line, "UNIT", integer(unit, 5),
+              " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: ", values);
 }
 
 ListRecords::ListRecords(int input_unit, bool echo, int width)
@@ -84,8 +84,8 @@ void check_cell(const Cell& cell, const InputLine& line, int entry, const char* 
   const GRIDDATA& grid = current<GRIDDATA>();
   const auto check = [&](const char* name, int index, int count) {
     if (index >= 1 && index <= count) return;
-    bad_input(line, std::string(name) + " number in list is outside of the grid: " +
-                        std::to_string(index) + " in entry " + std::to_string(entry) + hint);
+    bad_input(line, name, " number in list is outside of the grid: ", integer(index), " in entry ",
+              integer(entry), hint);
   };
   check("Layer", cell.layer, grid.NLAYS);
   check("Row", cell.row, grid.NROWS);

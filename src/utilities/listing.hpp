@@ -53,6 +53,14 @@ std::string blanks(std::size_t count);
 std::string dashes(std::size_t count);
 std::string_view trimmed(std::string_view value);  ///< without trailing blanks
 
+/// The pieces as one text.
+template <class... Pieces>
+std::string joined(const Pieces&... pieces) {
+  std::string whole;
+  (whole.append(std::string_view(pieces)), ...);
+  return whole;
+}
+
 /// Writes one line: the pieces joined, and the end of the line. Numbers need a piece of their own,
 /// which says how they are laid out.
 template <class... Pieces>
@@ -78,8 +86,7 @@ void list_line(const Pieces&... pieces) {
 /// listing is open the console tells it.
 template <class... Pieces>
 [[noreturn]] void stop_run(const Pieces&... pieces) {
-  std::string reason;
-  (reason.append(std::string_view(pieces)), ...);
+  const std::string reason = joined(pieces...);
   list_line();
   list_line(" ", reason);
   halt_after_telling(reason);

@@ -1,11 +1,8 @@
 #include "utilities/numbers.hpp"
 
-#include <array>
 #include <charconv>
 #include <cmath>
-#include <cstdint>
 #include <cstdlib>
-#include <limits>
 #include <string>
 #include <type_traits>
 
@@ -74,50 +71,4 @@ std::optional<float> to_real(std::string_view text, int implied_decimals, int sc
 }
 std::optional<double> to_double(std::string_view text, int implied_decimals, int scale) {
   return real<double>(text, implied_decimals, scale);
-}
-
-namespace {
-
-template <class T, std::size_t COUNT>
-constexpr std::array<T, COUNT> powers_of_ten() {
-  std::array<T, COUNT> powers{1};
-  for (std::size_t i = 1; i < COUNT; ++i) powers[i] = 10 * powers[i - 1];
-  return powers;
-}
-
-/// Most numbers have few digits. When all of them together fit into the type, and so does the power
-/// of ten, one division rounds correctly.
-template <class T, class Digits>
-const char* take_real(const char* at, const char* end, T& value) {
-  constexpr auto POWERS = powers_of_ten<T, std::numeric_limits<Digits>::digits10 + 1>();
-  constexpr Digits LARGEST = Digits(1) << std::numeric_limits<T>::digits;
-  const bool negative = at != end && *at == '-';
-  const char* const first = at + (negative ? 1 : 0);
-  const char* last = first;
-  Digits digits = 0;
-  const auto take_digits = [&] {
-    const char* const start = last;
-    while (last != end && *last >= '0' && *last <= '9')
-      digits = 10 * digits + Digits(*last++ - '0');
-    return std::size_t(last - start);
-  };
-  std::size_t count = take_digits(), decimals = 0;
-  if (last != end && *last == '.') ++last, count += decimals = take_digits();
-  const bool ends = last == end || *last == ' ' || *last == ',';
-  if (ends && count >= 1 && count < POWERS.size() && digits <= LARGEST) {
-    const T magnitude = T(digits) / POWERS[decimals];
-    value = negative ? -magnitude : magnitude;
-    return last;
-  }
-  const auto [stop, error] = std::from_chars(at, end, value);
-  return error == std::errc{} && std::isfinite(value) ? stop : nullptr;
-}
-
-}  // namespace
-
-const char* take_number(const char* at, const char* end, float& value) {
-  return take_real<float, std::uint32_t>(at, end, value);
-}
-const char* take_number(const char* at, const char* end, double& value) {
-  return take_real<double, std::uint64_t>(at, end, value);
 }

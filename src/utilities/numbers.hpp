@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <optional>
 #include <string_view>
 
@@ -22,9 +23,8 @@ inline int truncated(float value) { return int(std::clamp(value, -1E9F, 1E9F)); 
 
 /// Converts the number that a text begins with and returns where it ends; nullptr when it is not
 /// written plainly, so that only the functions above can tell what it is.
-inline const char* take_number(const char* at, const char* end, int& value) {
+template <class T>
+const char* take_number(const char* at, const char* end, T& value) {
   const auto [last, error] = std::from_chars(at, end, value);
-  return error == std::errc{} ? last : nullptr;
+  return error == std::errc{} && std::isfinite(value) ? last : nullptr;
 }
-const char* take_number(const char* at, const char* end, float& value);
-const char* take_number(const char* at, const char* end, double& value);

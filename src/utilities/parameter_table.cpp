@@ -24,7 +24,7 @@ int define(const ParameterDefinition& parameter, const InputLine& line) {
     table.PARNAMES[std::size_t(slot)] = parameter.name;
     table.PARVAL[std::size_t(slot)] = parameter.value;
   } else if (!table.PARTYPES[std::size_t(slot)].empty()) {
-    bad_input(line, "Duplicate parameter name: " + UUPPER(parameter.name));
+    bad_input(line, "Duplicate parameter name: ", UUPPER(parameter.name));
   }
   table.PARTYPES[std::size_t(slot)] = parameter.type;
   return slot;
@@ -41,18 +41,18 @@ ParameterDefinition read_definition(int input_unit, bool may_have_instances,
   parameter.value = next_real(line);
   parameter.size = next_integer(line);
   const std::string stop = "-- STOP EXECUTION (" + std::string(routine) + ")";
-  if (parameter.name.empty()) bad_input(line, "Blank parameter name " + stop);
+  if (parameter.name.empty()) bad_input(line, "Blank parameter name ", stop);
   if (parameter.size < 1) {
     list_line(" ERROR:  DEFINITION FOR PARAMETER ", quoted(parameter.name), " INCLUDES NO ",
               contents);
-    bad_input(line, "  " + stop);
+    bad_input(line, "  ", stop);
   }
   if (may_have_instances && next_upper_word(line) == "INSTANCES") {
     parameter.instances = next_integer(line);
     if (parameter.instances < 1) {
       list_line();
       list_line(" *** ERROR: NUMINST SPECIFIED LESS THAN 1 FOR PARAMETER ", quoted(parameter.name));
-      bad_input(line, blanks(11) + "OF TYPE " + quoted(parameter.type) + " " + stop);
+      bad_input(line, blanks(11), "OF TYPE ", quoted(parameter.type), " ", stop);
     }
   }
   parameter.slot = define(parameter, line);
@@ -81,7 +81,7 @@ void reserve_instances(const ParameterDefinition& parameter, int input_unit) {
   if (names > MAX_INSTANCES) {
     list_line(" EXCEEDED THE MAXIMUM NUMBER OF INSTANCES:");
     list_line(" ", integer(names), " instances have been specified");
-    bad_input(input_unit, "The maximum number of instances is " + std::to_string(MAX_INSTANCES));
+    bad_input(input_unit, "The maximum number of instances is ", integer(MAX_INSTANCES));
   }
   table.INSTNEXT += parameter.instances;
   table.INSTNAMES.resize(std::size_t(table.INSTNEXT));
@@ -109,8 +109,7 @@ void UINSRP(int instance, int input_unit, int slot, bool echo) {
 std::string take_parameter_name(InputLine& line, std::string_view package) {
   std::string name = next_word(line);
   list_line(" Parameter:  ", name);
-  if (name.empty())
-    bad_input(line, "Blank parameter name in the " + std::string(package) + " file.");
+  if (name.empty()) bad_input(line, "Blank parameter name in the ", package, " file.");
   return name;
 }
 
@@ -148,23 +147,22 @@ int activate_parameter(InputLine& line, int slot, std::string_view package,
   if (const int instances = table.PARLOC(parameter_instances, slot); instances > 0) {
     const std::string name = next_word(line).substr(0, NAME_LENGTH);
     if (name.empty())
-      bad_input(line, "Blank instance name in the " + std::string(package) +
-                          " file for parameter " + parameter);
+      bad_input(line, "Blank instance name in the ", package, " file for parameter ", parameter);
     list_line("   Instance:  ", name);
     const int first = table.PARLOC(parameter_first_instance, slot);
     while (instance <= instances &&
            !same_name(table.INSTNAMES[std::size_t(first + instance - 1)], name))
       ++instance;
     if (instance > instances)
-      bad_input(line, "The " + std::string(package) + " file specifies undefined instance " +
-                          quoted(UUPPER(name)) + " for parameter " + parameter);
+      bad_input(line, "The ", package, " file specifies undefined instance ", quoted(UUPPER(name)),
+                " for parameter ", parameter);
   }
   int& active = table.PARACTIVE[std::size_t(slot)];
   if (active > 0) {
     list_line();
     list_line(" *** ERROR: PARAMETER ", quoted(parameter),
               " HAS ALREADY BEEN ACTIVATED THIS STRESS PERIOD");
-    bad_input(line, "-- STOP EXECUTION (" + std::string(routine) + ")");
+    bad_input(line, "-- STOP EXECUTION (", routine, ")");
   }
   return active = instance;
 }

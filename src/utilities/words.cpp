@@ -263,7 +263,7 @@ void warn_of_rest(int unit) {
 
 void name_stress_period(int KPERIOD) { stress_period = KPERIOD; }
 
-void bad_input(const InputLine& line, const std::string& message) {
+void stop_at(const InputLine& line, const std::string& message) {
   list_line();
   list_line(" ", message);
   list_line(" ", place_of(line), ":");
@@ -271,7 +271,7 @@ void bad_input(const InputLine& line, const std::string& message) {
   halt_after_telling(message);
 }
 
-void bad_input(int unit, const std::string& message) {
+void stop_at(int unit, const std::string& message) {
   list_line();
   list_line(" ", message);
   list_line(" ", place(unit, text_input(unit).record_number()));

@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "utilities/listing.hpp"
+
 inline constexpr int RECORD_WIDTH = 200;
 /// For records that may be of any length.
 inline constexpr int ANY_WIDTH = std::numeric_limits<int>::max();
@@ -87,6 +89,12 @@ class OddLines {
 void warn_of_rest(int unit);
 
 /// Stops the run: the message, then the file, the line's number and the line itself.
-[[noreturn]] void bad_input(const InputLine& line, const std::string& message);
+[[noreturn]] void stop_at(const InputLine& line, const std::string& message);
 /// Stops the run with the place that was reached in a file.
-[[noreturn]] void bad_input(int unit, const std::string& message);
+[[noreturn]] void stop_at(int unit, const std::string& message);
+
+/// The same with the message in pieces, as `stop_run` takes it. The place is a line or a unit.
+template <class Place, class... Pieces>
+[[noreturn]] void bad_input(const Place& place, const Pieces&... pieces) {
+  stop_at(place, joined(pieces...));
+}

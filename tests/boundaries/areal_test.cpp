@@ -5,6 +5,7 @@
 #include "boundaries/gwf2rch7.hpp"
 #include "boundaries/gwf2res7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/griddata.hpp"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "boundaries/gwf2mnw17.hpp"
 #include "flow/flowdata.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/stop.hpp"
 

@@ -2,6 +2,7 @@
 
 #include "boundaries/gwf2fhb7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

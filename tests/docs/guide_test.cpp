@@ -13,8 +13,8 @@
 #include <regex>
 #include <sstream>
 
-#include "driver/file_types.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

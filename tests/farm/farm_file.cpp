@@ -1,5 +1,7 @@
 #include "farm_file.hpp"
 
+#include "utilities/file_types.hpp"
+
 FarmFile::FarmFile() {
   GRIDDATA& grid = create<GRIDDATA>(1);
   create<BASDATA>(1);

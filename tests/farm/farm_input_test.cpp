@@ -5,6 +5,7 @@
 
 #include "boundaries/gwf2mnw17.hpp"
 #include "farm_file.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "farm_file.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

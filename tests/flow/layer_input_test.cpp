@@ -3,6 +3,7 @@
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2lpf7.hpp"
 #include "flow/strip.hpp"
+#include "utilities/file_types.hpp"
 
 // Parameters over zones and with a multiplier array give the same heads as the arrays themselves.
 TEST(LayerProperties, ComeFromParametersOrArrays) {

@@ -5,6 +5,7 @@
 #include "lakes/gwf2gag7.hpp"
 #include "lakes/gwf2lak7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

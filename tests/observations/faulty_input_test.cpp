@@ -5,6 +5,7 @@
 #include "observations/obs2bas7.hpp"
 #include "observations/saved_observations.hpp"
 #include "transport_link/lmt7.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "solvers/cell_equations.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/stop.hpp"
 

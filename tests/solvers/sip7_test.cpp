@@ -2,6 +2,7 @@
 
 #include "solvers/cell_equations.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/stop.hpp"
 
 namespace {

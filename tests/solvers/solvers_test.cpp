@@ -2,7 +2,6 @@
 #include <limits>
 #include <regex>
 
-#include "driver/file_types.hpp"
 #include "flow/strip.hpp"
 #include "solvers/cell_equations.hpp"
 #include "solvers/de47.hpp"
@@ -10,6 +9,7 @@
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "streams/gwf2sfr7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -5,6 +5,7 @@
 
 #include "streams/gwf2str7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

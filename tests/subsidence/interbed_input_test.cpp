@@ -6,6 +6,7 @@
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "flow/strip.hpp"
 #include "units/gwf2huf7.hpp"
 #include "units/unit_file.hpp"
+#include "utilities/file_types.hpp"
 
 class UnitInput : public Workbench {};
 

@@ -6,6 +6,7 @@
 
 #include "streams/gwf2sfr7.hpp"
 #include "support.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/griddata.hpp"
 
 namespace {

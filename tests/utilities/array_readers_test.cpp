@@ -102,8 +102,8 @@ TEST_F(ArrayReaders, TellWhatIsWrongWithAnArray) {
   expect_stop("OPEN/CLOSE missing 1 (FREE)\n", "CANNOT OPEN FILE \"missing\"", read_reals);
   expect_stop("INTERNAL 1 (BINARY)\n", "IS A TEXT FILE", read_reals);
   expect_stop("INTERNAL x (FREE)\n", "ERROR CONVERTING \"x\" TO A REAL NUMBER", read_reals);
-  expect_stop("INTERNAL 1 (FREE)\n1 2 3\n4,,5 6\n", "IN READING HEADS FOR LAYER   1: A VALUE IS LEFT OUT",
-              read_reals);
+  expect_stop("INTERNAL 1 (FREE)\n1 2 3\n4,,5 6\n",
+              "IN READING HEADS FOR LAYER   1: A VALUE IS LEFT OUT", read_reals);
   expect_stop("INTERNAL 1E30 (FREE)\n1 2 3\n4 5 1E10\n", "OUT OF RANGE IN ROW     2, COLUMN     3",
               read_reals);
   expect_stop("CONSTANT 1.5\n", "ERROR CONVERTING \"1.5\" TO AN INTEGER", read_integers);

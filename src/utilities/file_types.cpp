@@ -1,11 +1,9 @@
-#include "driver/file_types.hpp"
-
-#include <array>
+#include "utilities/file_types.hpp"
 
 namespace {
 
 // clang-format off
-constexpr std::array<FileTypeEntry, 43> FILETYPES{{
+constexpr FileTypeEntry FILETYPES[] = {
     {DIS, "DIS"}, {OC, "OC"}, {ZONE, "ZONE"}, {MULT, "MULT"}, {PVAL, "PVAL"}, {BCF6, "BCF6"},
     {LPF, "LPF"}, {HFB6, "HFB6"}, {ZAR2, "ZAR2"}, {LVDA, "LVDA"}, {KDEP, "KDEP"}, {SIP, "SIP"},
     {DE4, "DE4"}, {PCG, "PCG"}, {GMG, "GMG"}, {WEL, "WEL"}, {DRN, "DRN"}, {RIV, "RIV"},
@@ -14,7 +12,7 @@ constexpr std::array<FileTypeEntry, 43> FILETYPES{{
     {GAGE, "GAGE"}, {UZF, "UZF"}, {ZOR, "ZOR"}, {IBS, "IBS"}, {SUB, "SUB"}, {SWT, "SWT"},
     {HOB, "HOB"}, {HYD, "HYD"}, {LMT6, "LMT6"}, {DROB, "DROB"}, {RVOB, "RVOB"}, {GBOB, "GBOB"},
     {CHOB, "CHOB"},
-}};
+};
 // clang-format on
 
 }  // namespace
