@@ -71,7 +71,7 @@ double head_of(const View3<const double>& heads, int cell) {
 /// Where the cell's equation can't take the whole slope of its recharge, the water table creeps.
 /// The changes in the latest iterations tell how far it is still to go.
 double way_left(double change, double ratio, CellWater& water) {
-  constexpr int MOST_CREEPING = 3;
+  constexpr int MOST_CREEPING = 12;
   constexpr double CREEPING = 0.7, MOST_CHANGES = 10;
   water.creeping = water.lacks_slope && ratio > CREEPING ? water.creeping + 1 : 0;
   if (water.creeping <= MOST_CREEPING) return 0;
