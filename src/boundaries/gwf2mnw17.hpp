@@ -28,6 +28,9 @@ struct WellNode {
   double skin;
   double loss;           ///< coefficient of the nonlinear well loss
   double conductance;    ///< between the cell and the well
+  double slope;          ///< by which the flow at a fixed level grows with it, since the
+                         ///< conductance follows the water table
+  double head;           ///< of the cell, that these two belong to
   double head_per_rate;  ///< how far a rate of one raises the cell's head
   double rest_head;      ///< the cell's head without the node, by that measure
 };

@@ -1,6 +1,7 @@
 // The rates of multi-node wells: conductances between cells and wells, cut-offs, and the wells'
 // terms in the cell equations.
 
+#include <algorithm>
 #include <cmath>
 
 #include "boundaries/gwf2mnw17.hpp"
@@ -90,7 +91,20 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well, int
 /// What a node gives its cell: its rate, or what follows from the well's level.
 BoundaryTerm node_term(const WellNode& node, const MultiNodeWell& well) {
   if (!well.fixed_level) return {0, node.rate};
-  return {node.conductance, node.conductance * well.level};
+  return {node.conductance + node.slope, node.conductance * well.level + node.slope * node.head};
+}
+
+/// A well that stands at its limit takes less from a cell whose water thins. Without that slope a
+/// strong well beside little water would swing for ever.
+void find_slope(const GRIDDATA& grid, const MultiNodeWell& well, bool limited, WellNode& node) {
+  const auto [k, r, c] = grid.cell_at(node.cell);
+  node.head = grid.HNEW(c, r, k);
+  const double water = node.head - double(grid.bottom(k)(c, r));
+  const bool follows_head =
+      grid.LAYTHEAD(k) != 0 && node.radius >= 0 && node.head < double(grid.top(k)(c, r));
+  node.slope = limited && follows_head && water > 0
+                   ? std::max(node.conductance * (node.head - well.level) / water, 0.0)
+                   : 0;
 }
 
 void add_to_equations(const MNWDATA& mnw, GRIDDATA& grid, const MultiNodeWell& well) {
@@ -170,6 +184,7 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
     // At its limit a well stands at that level. Otherwise it has its rate; but how several nodes
     // share it depends on their heads, and strong wells would swing. So they take turns.
     const bool takes_turns = has_several_nodes && KITERNO % 2 == 0;
+    for (WellNode& node : mnw.nodes_of(well)) find_slope(grid, well, limited, node);
     well.fixed_level = KITERNO > 1 && KITERNO < mnw.MNWITMAX && (limited || takes_turns);
     add_to_equations(mnw, grid, well);
   }

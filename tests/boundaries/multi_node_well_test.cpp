@@ -204,6 +204,26 @@ TEST(MultiNodeWells, SettleWithAStrongWellLoss) {
   }
 }
 
+// Two equal cells of conductivity 0.1 get 10 - h from beside. Their wells stand at -50 and draw
+// C h (h + 50): the conductance follows the water table h above the bottom, and each head asks for
+// quite another.
+TEST(MultiNodeWells, RestAtTheirLimitBesideLittleWater) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.top = 20;
+  grid.bottoms = {0};
+  grid.heads = "CONSTANT 10";
+  Model model(grid);
+  model.package("LPF", "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 0.1\nCONSTANT 1\n");
+  model.package("GHB", "2 0\n2\n1 1 1 10 1\n1 1 2 10 1\n");
+  model.package("PCG", "50 20 1\n1E-8 1E-8 1 0 0 0 1\n");
+  model.package("MNW1", "2 0 0\nSKIN\n2\n1 1 1 -9.5 -1 0.1 0 -50\n1 1 2 -9.5 -1 0.1 0 -50\n");
+  model.run_well();
+  const double C = 2 * PI * 0.1 / std::log(28 / std::sqrt(2.0) / 0.1), b = 50 * C + 1;
+  EXPECT_NEAR(model.heads()[0], (std::sqrt(b * b + 40 * C) - b) / (2 * C), 1E-5);
+}
+
 TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
   WellModel model("1 50 0 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n1\n1 1 2 -400 -1 0.1\n");
   model.run_well();
