@@ -11,8 +11,9 @@
 class CanalLoss {
  public:
   void learn(double lost, double arriving) {
+    if (arriving <= 0 && lost <= rate_) return;  // as expected
     is_least_ = arriving <= 0;
-    rate_ = is_least_ ? std::max(lost, rate_) : lost;
+    rate_ = lost;
     reserve_ = is_least_ ? std::min(2 * reserve_, 1.0) : 0.01;
   }
   /// What to send in advance. Before any water has come through it doubles from pass to pass; later
@@ -23,9 +24,9 @@ class CanalLoss {
   double least() const { return rate_; }
 
  private:
-  // A canal that gains water may lose less than nothing.
+  // A canal that gains water loses less than nothing.
   double with(double reserve) const {
-    return is_least_ ? rate_ + reserve * std::max(rate_, 0.0) : rate_;
+    return is_least_ ? rate_ + reserve * std::fabs(rate_) : rate_;
   }
 
   double rate_ = 0;

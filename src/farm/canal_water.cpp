@@ -66,8 +66,7 @@ void CanalWater::measure(const Canal& canal) {
     gate.down = down += gate.taken;
     gate.arriving = water_for_gates(sfr_, zor_, gate.reach);
     CanalLoss& loss = zor_.water(gate.farm).canal_loss;
-    if (canal.flow > 0 || gate.arriving > 0)
-      loss.learn(canal.flow - above - gate.arriving, gate.arriving);
+    loss.learn(canal.flow - above - gate.arriving, gate.arriving);
     gate.lost = canal.has_rights ? loss.expected() : loss.least();
   }
 }
