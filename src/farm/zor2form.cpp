@@ -45,19 +45,22 @@ double efficiency_now(const ZORDATA& zor, const Farm& farm) {
   return delivered < NOTHING ? NO_DEMAND : used / delivered;
 }
 
+/// What rounding leaves of a difference would open a canal, or a well.
+double without_rounding(double water) { return std::fabs(water) < NOTHING ? 0 : water; }
+
 /// Deliveries come first, then the canal; the wells pump the rest.
 Supply supply_farm(const ZORDATA& zor, int f, const Request& request, double canal_water) {
   Supply supply;
   supply.demand = request.demand;
   take_deliveries(zor.water(f).deliveries, request.not_routed, supply);
-  const double missing = supply.demand - (supply.non_routed - supply.to_canal - supply.to_wells);
+  const double missing =
+      without_rounding(supply.demand - (supply.non_routed - supply.to_canal - supply.to_wells));
   double taken = 0;
   if (zor.farm(f).head_gate > 0) {
     taken = std::min({request.canal, missing, canal_water + supply.to_canal});
     supply.routed = taken - supply.to_canal;
   }
-  supply.pumping = missing - taken - supply.to_wells;
-  if (std::fabs(supply.pumping) < NOTHING) supply.pumping = 0;
+  supply.pumping = without_rounding(missing - taken - supply.to_wells);
   return supply;
 }
 
