@@ -110,6 +110,13 @@ Line request(const FarmSettings& settings, const CellWater& water, double effici
   return need.at(head) < kept.at_zero ? kept : need;
 }
 
+/// What a cell gets. Where the farm is short, it gets only a part of what it asks for beyond its
+/// share, and so of each change of that.
+Line delivery(const CellWater& water, const Line& asked, double head) {
+  const double slope = water.granted * asked.by_head;
+  return {water.delivered - slope * head, slope};
+}
+
 /// A field that has no crop or lies fallow has no efficiency.
 double efficiency_of(const Farm& farm, const FarmCell& cell) {
   return cell.crop > 0 ? farm.efficiency(cell.crop) : 1;
@@ -218,7 +225,7 @@ void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
     water.cell = highest_cell(grid, cell.column, cell.row);
     water.need = water.delivered = 0;
     water.cropped = 1;
-    water.is_short = false;
+    water.granted = 1;
     if (cell.crop == 0) return;
     const CellLand land = land_of(zor, cell, water, grid);
     if (!follow_head(land, head_of(grid.HNEW, water.cell), water))
@@ -241,10 +248,9 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
     const double head = water.head;
     const CellLand land = land_of(zor, cell, water, grid);
     const CellUse& use = water.use;
-    const Line delivered =
-        water.is_short
-            ? Line(water.delivered)
-            : request(zor.settings, water, efficiency_of(zor.farm(f), cell), use.irrigation, head);
+    const Line asked =
+        request(zor.settings, water, efficiency_of(zor.farm(f), cell), use.irrigation, head);
+    const Line delivered = delivery(water, asked, head);
     const CellLosses lost = losses(land, use, delivered, head);
     const bool has_soil = feed_soil(uzf, cell, lost.percolation.at(head));
     const Line recharge = (has_soil ? Line() : lost.percolation) - use.uptake - use.evaporation;

@@ -25,7 +25,7 @@ void irrigate_with(double supply, ZORDATA& zor, const Farm& farm) {
     const double share = height * field;
     if (share >= water.delivered) return;
     water.delivered = share + filled * (water.delivered - share);
-    water.is_short = true;
+    water.granted = filled;
   });
 }
 

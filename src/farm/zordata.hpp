@@ -246,7 +246,7 @@ struct CellWater {
   CellUse use;
   double need = 0;           ///< irrigation water that the crop can use
   double delivered = 0;      ///< more than that where some gets lost
-  bool is_short = false;     ///< whether it gets less than it asked for
+  double granted = 1;        ///< part of what it asks for beyond its share
   BoundaryTerm recharge;     ///< of the aquifer, less what crops and sun take from it
   bool lacks_slope = false;  ///< whether the equation has only a part of its slope
 
