@@ -110,8 +110,7 @@ Line request(const FarmSettings& settings, const CellWater& water, double effici
   return need.at(head) < kept.at_zero ? kept : need;
 }
 
-/// What a cell gets. Where the farm is short, it gets only a part of what it asks for beyond its
-/// share, and so of each change of that.
+/// What a cell gets. When its need changes, a farm that is short grants only a part of that.
 Line delivery(const CellWater& water, const Line& asked, double head) {
   const double slope = water.granted * asked.by_head;
   return {water.delivered - slope * head, slope};

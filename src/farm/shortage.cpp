@@ -24,8 +24,9 @@ void irrigate_with(double supply, ZORDATA& zor, const Farm& farm) {
   for_each_field([&](double field, CellWater& water) {
     const double share = height * field;
     if (share >= water.delivered) return;
-    water.delivered = share + filled * (water.delivered - share);
-    water.granted = filled;
+    const double more = water.delivered - share;
+    water.delivered = share + filled * more;
+    water.granted = filled < 1 ? filled * (1 - more / missing) : 1;
   });
 }
 

@@ -246,7 +246,7 @@ struct CellWater {
   CellUse use;
   double need = 0;           ///< irrigation water that the crop can use
   double delivered = 0;      ///< more than that where some gets lost
-  double granted = 1;        ///< part of what it asks for beyond its share
+  double granted = 1;        ///< part that it would get of a change of what it asks for
   BoundaryTerm recharge;     ///< of the aquifer, less what crops and sun take from it
   bool lacks_slope = false;  ///< whether the equation has only a part of its slope
 
