@@ -52,7 +52,7 @@ struct CellLand {
 /// Where to take the balance next when the water table moves: at the new head, but no further than
 /// into the next range where the balance is one line. A head that leaps over the range where uptake
 /// fades out would find none, rise again, and swing for ever.
-double approach(const CellLand& land, double from, double to);
+double approach(const CellLand& land, double all_used, double from, double to);
 
 /// What crops draw from each source.
 struct CellUse {
