@@ -98,8 +98,7 @@ bool follow_head(const CellLand& land, double now, CellWater& water) {
   }
   const double ratio = last == before && last_change != 0 ? change / last_change : 0;
   const double ahead = way_left(change, ratio, water);
-  water.head =
-      returns || water.has_waited ? last : approach(land, water.all_used, last, now + ahead);
+  water.head = returns || water.has_waited ? last : approach(land, water.bends, last, now + ahead);
   return water.head == now;
 }
 
@@ -252,8 +251,7 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
         request(zor.settings, water, efficiency_of(zor.farm(f), cell), use.irrigation, head);
     const Line delivered = delivery(water, asked, head);
     const CellLosses lost = losses(land, use, delivered, head);
-    const Line spare = delivered - use.irrigation;
-    water.all_used = spare.by_head == 0 ? NO_WATER_TABLE : -spare.at_zero / spare.by_head;
+    water.bends = {meeting(delivered, use.irrigation), meeting(delivered, asked)};
     const bool has_soil = feed_soil(uzf, cell, lost.percolation.at(head));
     const Line recharge = (has_soil ? Line() : lost.percolation) - use.uptake - use.evaporation;
     water.recharge = {-recharge.by_head, recharge.at_zero};

@@ -69,15 +69,21 @@ double head_for_rain(const CellLand& land) {
 
 }  // namespace
 
-double approach(const CellLand& land, double all_used, double from, double to) {
+double meeting(const Line& a, const Line& b) {
+  const Line between = a - b;
+  return between.by_head == 0 ? NO_WATER_TABLE : -between.at_zero / between.by_head;
+}
+
+double approach(const CellLand& land, const Bends& bends, double from, double to) {
   if (from == to) return to;
   const RootZone& roots = land.roots;
   const double way = to > from ? 1 : -1;
   // Limits that lie closer together are one. A head at a limit has the next range before it.
   const double close = 1E-6 * (roots.surface - roots.bottom);
-  const std::array<double, 8> limits = {
+  const std::array<double, 9> limits = {
       roots.surface, roots.surface - roots.fringe, roots.air,           roots.wilting,
-      roots.bottom,  roots.bottom - roots.fringe,  head_for_rain(land), all_used};
+      roots.bottom,  roots.bottom - roots.fringe,  head_for_rain(land), bends[0],
+      bends[1]};
   const auto first_beyond = [&](double distance) {
     double first = HUGE_VAL;
     for (const double limit : limits)

@@ -3,6 +3,8 @@
 // percolates or runs off. Rates are volumes.
 #pragma once
 
+#include <array>
+
 #include "farm/root_zone.hpp"
 
 /// A quantity that follows the head.
@@ -29,6 +31,12 @@ inline const Line& lower(const Line& a, const Line& b, double head) {
 /// The head of a column without a water table.
 inline constexpr double NO_WATER_TABLE = -1E300;
 
+/// Where two quantities are equal; NO_WATER_TABLE if they never are.
+double meeting(const Line& a, const Line& b);
+
+/// Heads at which the balance turns into another line, beside those that the roots tell.
+using Bends = std::array<double, 2>;
+
 /// Elevations from land surface down to where ground water rises to the roots.
 struct RootZone {
   double surface = 0;
@@ -52,7 +60,7 @@ struct CellLand {
 /// Where to take the balance next when the water table moves: at the new head, but no further than
 /// into the next range where the balance is one line. A head that leaps over the range where uptake
 /// fades out would find none, rise again, and swing for ever.
-double approach(const CellLand& land, double all_used, double from, double to);
+double approach(const CellLand& land, const Bends& bends, double from, double to);
 
 /// What crops draw from each source.
 struct CellUse {

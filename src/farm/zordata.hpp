@@ -244,12 +244,13 @@ struct CellWater {
   bool has_waited = false;       ///< whether that head is the first one, or stayed at a turn
   double most_held = 0;  ///< largest coefficient of the cell's equation in this step, without crops
   CellUse use;
-  double need = 0;                   ///< irrigation water that the crop can use
-  double delivered = 0;              ///< more than that where some gets lost
-  double all_used = NO_WATER_TABLE;  ///< head at which the crop would just use what it gets
-  double granted = 1;                ///< part that it would get of a change of what it asks for
-  BoundaryTerm recharge;             ///< of the aquifer, less what crops and sun take from it
-  bool lacks_slope = false;          ///< whether the equation has only a part of its slope
+  double need = 0;       ///< irrigation water that the crop can use
+  double delivered = 0;  ///< more than that where some gets lost
+  /// Heads at which the crop would use all that it gets, and get all that it asks for.
+  Bends bends = {NO_WATER_TABLE, NO_WATER_TABLE};
+  double granted = 1;        ///< part that it would get of a change of what it asks for
+  BoundaryTerm recharge;     ///< of the aquifer, less what crops and sun take from it
+  bool lacks_slope = false;  ///< whether the equation has only a part of its slope
 
   /// Gives up the crop on the rest of the land.
   void keep(double part) {

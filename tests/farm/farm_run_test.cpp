@@ -2,6 +2,7 @@
 // hand.
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <sstream>
 
@@ -449,6 +450,43 @@ TEST(Farms, WaterTableRestsWhereRangesMeet) {
                              " 0\nCONSTANT " + c.rain + "\n");
     model.run_well();
     EXPECT_NEAR(model.heads()[1], c.rests, 1E-4) << c.name;
+  }
+}
+
+// Fields of a farm that share too little water. Each use 100, at an efficiency of 0.5 and without
+// rain; the water table of the first one is free beside a fixed head. The roots draw all 100 at a
+// depth of 1.5 and nothing at 2, so that at a depth D irrigation must bring N = 200 D - 300.
+TEST(Farms, WaterTableRestsWhenWaterIsShort) {
+  const struct {
+    const char* name;
+    double beside, conductance;  ///< depth of the fixed head, and what passes for each difference
+    const char* others;          ///< heads below two other fields; at 0 they need nothing
+    const char* supply;
+    double rests;
+  } CASES[] = {// N percolates, and 100 - N is drawn
+               {"enough after all", 1.9, 10, "0 0", "150", (10 * 1.9 + 700) / (10 + 400)},
+               {"a part is lost", 1.7, 50, "0 0", "90", 1.7 + (100 - 90) / 50.},
+               {"all is used", 1.9, 50, "0 0", "80", (50 * 1.9 + 400) / (50 + 200)},
+               // The field gets 200 - 5000 / N: each has a right to 100, and one leaves it
+               {"shared with a dry field", 1.9, 100, "-5 0", "300", 1.2 + std::sqrt(0.34)}};
+  for (const auto& c : CASES) {
+    const std::string beside = std::to_string(-c.beside);
+    ModelGrid grid;
+    grid.columns = 5;
+    grid.delr = grid.delc = 100;
+    grid.bottoms = {-100};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 -1 -1"};
+    grid.heads = "INTERNAL 1 (FREE) -1\n" + beside + " " + beside + " 0 " + c.others;
+    Model model(grid);
+    model.package("LPF", "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " +
+                             std::to_string(c.conductance / 100) + "\nCONSTANT 1\n");
+    model.package("PCG", "20 50 1\n1E-6 1E-6 1 1 0 0 1\n");
+    model.package("ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 -1 2  1 1 0 0 0 0 0  0 0 0 2 0\n") +
+                             "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1 0 1 1\n1 0.5\nCONSTANT 1\n" +
+                             "1 0.5\nCONSTANT 1\n1 1.5\n1 1 0 0\n0\n1 0.01 0\nCONSTANT 0\n1 " +
+                             c.supply + " 1 0\n");
+    model.run_well();
+    EXPECT_NEAR(-model.heads()[1], c.rests, 1E-4) << c.name;
   }
 }
 
