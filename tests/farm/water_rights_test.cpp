@@ -1,4 +1,4 @@
-// Farms with water rights, each on a canal of its own from the same river. Numbers follow by hand.
+// Farms with water rights on canals from the same river. Numbers follow by hand.
 
 #include <algorithm>
 #include <sstream>
@@ -7,33 +7,22 @@
 
 namespace {
 
-/// Each farm has a cell that uses this much. Its head gate is the third reach of its canal, and
-/// `bed` the conductivity of the reaches, of which each is 1 long and 4 wide.
+/// Row 2 has specified heads, and its first cells are a farm each, which uses this much. `gates`
+/// are the records of their head gates.
 class RightsModel : public Model {
  public:
-  RightsModel(int farms, double use, double river, double bed) : Model(grid(farms)) {
+  RightsModel(int columns, const std::string& heads, int farms, double use,
+              const std::string& gates)
+      : Model(grid(columns, heads)) {
     add_flow_and_solver();
-    const std::string count = std::to_string(farms), segments = std::to_string(farms + 1);
-    std::ostringstream reaches, periods, numbers, points;
-    for (int n = 1; n <= farms + 1; ++n) {
-      const int column = std::min(n, farms);
-      for (int r = 1; r <= 3; ++r) reaches << "1 1 " << column << " " << n << " " << r << " 1\n";
-      periods << n << " 1 0 ";
-      if (n == 1)
-        periods << "0 " << river << " 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
-      else
-        periods << "1 0 0 0 0 0 0.03\n" << bed << " 1 9 4\n" << bed << " 1 8 4\n";
-    }
-    for (int f = 1; f <= farms; ++f) {
-      numbers << f << " ";
-      points << f << " 0 0 " << f + 1 << " 3\n";
-    }
-    package("SFR", std::to_string(3 * farms + 3) + " " + segments + " 0 0 86400 0.0001 0 0\n" +
-                       reaches.str() + segments + " 0 0\n" + periods.str());
-    package("ZOR", "0 " + count + " 1 1  1 2 2 1 1 1  0 0 -1 2  0 1 0 0 -1 3 0.01  0 0 0 2 0 0\n" +
-                       "CONSTANT 100\nINTERNAL 1 (FREE) -1\n" + count + "*0\n" + numbers.str() +
-                       "\nCONSTANT 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 1 0 0\n1 0 0\n" +
-                       points.str() + "0\n1 " + std::to_string(use / 1E4) + " 0\nCONSTANT 0\n");
+    std::ostringstream numbers;
+    for (int f = 1; f <= columns; ++f) numbers << (f <= farms ? f : 0) << " ";
+    package("ZOR", "0 " + std::to_string(farms) +
+                       " 1 1  1 2 2 1 1 1  0 0 -1 2  0 1 0 0 -1 3 0.01  0 0 0 2 0 0\n" +
+                       "CONSTANT 100\nINTERNAL 1 (FREE) -1\n" + std::to_string(columns) + "*0\n" +
+                       numbers.str() + "\nCONSTANT 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n" +
+                       "1 1 0 0\n1 0 0\n" + gates + "0\n1 " + std::to_string(use / 1E4) +
+                       " 0\nCONSTANT 0\n");
   }
 
   /// The canal water of the farms.
@@ -55,23 +44,53 @@ class RightsModel : public Model {
   }
 
  private:
-  static ModelGrid grid(int farms) {
+  static ModelGrid grid(int columns, const std::string& heads) {
     ModelGrid grid;
     grid.rows = 2;
-    grid.columns = farms;
+    grid.columns = columns;
     grid.delr = grid.delc = 100;
     grid.top = 100;
     grid.bottoms = {-100};
-    grid.ibound = {"INTERNAL 1 (FREE) -1\n" + std::to_string(farms) + "*1\n" +
-                   std::to_string(farms) + "*-1"};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n" + std::to_string(columns) + "*1\n" +
+                   std::to_string(columns) + "*-1"};
+    grid.heads = heads;
     return grid;
+  }
+};
+
+/// Each farm has a canal of its own. Its head gate is the third reach there, and `bed` the
+/// conductivity of the reaches, of which each is 1 long and 4 wide.
+class OwnCanals : public RightsModel {
+ public:
+  OwnCanals(int farms, double use, double river, double bed)
+      : RightsModel(farms, "CONSTANT 0", farms, use, gates(farms)) {
+    std::ostringstream reaches, periods;
+    for (int n = 1; n <= farms + 1; ++n) {
+      const int column = std::min(n, farms);
+      for (int r = 1; r <= 3; ++r) reaches << "1 1 " << column << " " << n << " " << r << " 1\n";
+      periods << n << " 1 0 ";
+      if (n == 1)
+        periods << "0 " << river << " 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
+      else
+        periods << "1 0 0 0 0 0 0.03\n" << bed << " 1 9 4\n" << bed << " 1 8 4\n";
+    }
+    const std::string segments = std::to_string(farms + 1);
+    package("SFR", std::to_string(3 * farms + 3) + " " + segments + " 0 0 86400 0.0001 0 0\n" +
+                       reaches.str() + segments + " 0 0\n" + periods.str());
+  }
+
+ private:
+  static std::string gates(int farms) {
+    std::ostringstream gates;
+    for (int f = 1; f <= farms; ++f) gates << f << " 0 0 " << f + 1 << " 3\n";
+    return gates.str();
   }
 };
 
 // The streams run, the farms take their water, and nothing changes any more, however many there
 // are. The youngest ones find the river empty.
 TEST(WaterRights, SettleTogether) {
-  RightsModel model(40, 100, 3450, 0);
+  OwnCanals model(40, 100, 3450, 0);
   model.run_well();
   double left = 3450;
   for (const double taken : model.taken()) {
@@ -84,10 +103,23 @@ TEST(WaterRights, SettleTogether) {
 // Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some
 // of it comes through.
 TEST(WaterRights, FillCanalsThatLeak) {
-  RightsModel model(2, 1, 1E4, 50);
+  OwnCanals model(2, 1, 1E4, 50);
   model.run_well();
   EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(1, 0.001)));
   EXPECT_LT(model.iterations(), 25);
+}
+
+// At the heads that the step begins with the canal gains more ground water than both farms use. At
+// those that come out it leaks.
+TEST(WaterRights, OpenACanalThatNoLongerGains) {
+  RightsModel model(4, "INTERNAL 1 (FREE) -1\n12 12 15 15\n12 12 -20 -20", 2, 30,
+                    "1 0 0 2 2\n2 0 0 2 4\n");
+  model.package("SFR",
+                "5 2 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 1 2 1 1\n1 1 2 2 2 1\n1 1 3 2 3 1\n"
+                "1 1 4 2 4 1\n2 0 0\n1 1 0 0 10000 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n"
+                "2 1 0 1 0 0 0 0 0 0.03\n3 1 9 4\n3 1 8 4\n");
+  model.run_well();
+  EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(30, 0.01)));
 }
 
 }  // namespace
