@@ -45,14 +45,15 @@ double efficiency_now(const ZORDATA& zor, const Farm& farm) {
   return delivered < NOTHING ? NO_DEMAND : used / delivered;
 }
 
-/// What rounding leaves of a difference would open a canal, or a well.
-double without_rounding(double water) { return std::fabs(water) < NOTHING ? 0 : water; }
-
 /// Deliveries come first, then the canal; the wells pump the rest.
 Supply supply_farm(const ZORDATA& zor, int f, const Request& request, double canal_water) {
   Supply supply;
   supply.demand = request.demand;
   take_deliveries(zor.water(f).deliveries, request.not_routed, supply);
+  // What rounding leaves of a difference would open a canal, or a well.
+  const auto without_rounding = [least = NOTHING * std::max(supply.demand, 1.0)](double water) {
+    return std::fabs(water) < least ? 0 : water;
+  };
   const double missing =
       without_rounding(supply.demand - (supply.non_routed - supply.to_canal - supply.to_wells));
   double taken = 0;
