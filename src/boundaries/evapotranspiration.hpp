@@ -29,7 +29,7 @@ struct FloodedColumns {
     int column, cell;
     BoundaryTerm term;
   };
-  std::vector<int> iterations;  ///< of the time step for which each column has been flooded now
+  std::vector<int> iterations;  ///< running, in which each column has been flooded
   std::vector<Line> lines;      ///< of the last iteration
 };
 
@@ -38,7 +38,7 @@ template <class Data>
 void add_evapotranspiration(GRIDDATA& grid, Data& data, View2<const int> layers,
                             View2<const float> surfaces, View2<const float> depths) {
   FloodedColumns& flooded = data.flooded;
-  flooded.iterations.resize(std::size_t(grid.NCOLS * grid.NROWS));
+  flooded.iterations.resize(std::size_t(grid.NCOLS) * std::size_t(grid.NROWS));
   flooded.lines.clear();
   for_each_active_column(grid, layers, [&](int column, int cell) {
     const double head = grid.HNEW.data()[cell - 1];
