@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "boundaries/areal.hpp"
@@ -21,16 +22,46 @@ inline BoundaryTerm evapotranspiration(double rate, double surface, double depth
 
 /// Columns whose water stands at or above the surface. The rate is constant there, which might let
 /// a head fall past the roots within one iteration and dry the cell. So the solver first gets the
-/// line of the root zone: it leads at once to where the head comes to rest, if that is among the
-/// roots. Columns that stay flooded then lose the full rate.
-struct FloodedColumns {
-  static constexpr int LINES = 2;  ///< iterations with the line; after one, neighbours still move
+/// line of the root zone: it leads to where the head comes to rest, if that is among the roots.
+/// Columns that stay flooded when their heads have calmed down lose the full rate from then on.
+class FloodedColumns {
+ public:
   struct Line {
     int column, cell;
     BoundaryTerm term;
   };
-  std::vector<int> iterations;  ///< running, in which each column has been flooded
-  std::vector<Line> lines;      ///< of the last iteration
+
+  void begin_iteration(std::size_t columns) {
+    columns_.resize(columns);
+    lines.clear();
+  }
+  /// Whether a column has the line in this iteration; `height` is that of its head above the
+  /// surface.
+  bool needs_line(std::size_t column, double height) {
+    constexpr int LINES = 2;     // at least: after one, neighbours still move
+    constexpr double AHEAD = 2;  // moves like the last one, which a damped solver may still take
+    Column& c = columns_[column];
+    const double moved = std::fabs(height - std::exchange(c.height, height));
+    if (height < 0) c = {height, 0};
+    if (height < 0 || c.iterations > LINES) return false;
+    if (c.iterations < LINES || height < AHEAD * moved) {
+      c.iterations = std::min(c.iterations + 1, LINES);
+      return true;
+    }
+    c.iterations = LINES + 1;
+    return false;
+  }
+
+  void end_step() { columns_.clear(); }
+
+  std::vector<Line> lines;  ///< of the last iteration
+
+ private:
+  struct Column {
+    double height = 0;
+    int iterations = 0;  ///< with the line
+  };
+  std::vector<Column> columns_;
 };
 
 /// Adds the terms of all columns to the cell equations.
@@ -38,16 +69,13 @@ template <class Data>
 void add_evapotranspiration(GRIDDATA& grid, Data& data, View2<const int> layers,
                             View2<const float> surfaces, View2<const float> depths) {
   FloodedColumns& flooded = data.flooded;
-  flooded.iterations.resize(std::size_t(grid.NCOLS) * std::size_t(grid.NROWS));
-  flooded.lines.clear();
+  flooded.begin_iteration(std::size_t(grid.NCOLS) * std::size_t(grid.NROWS));
   for_each_active_column(grid, layers, [&](int column, int cell) {
     const double head = grid.HNEW.data()[cell - 1];
     const auto surface = double(surfaces.data()[column - 1]),
                depth = double(depths.data()[column - 1]);
     BoundaryTerm term = term_of_column(data, column, head);
-    int& iterations = flooded.iterations[std::size_t(column - 1)];
-    iterations = head >= surface && depth > 0 ? iterations + 1 : 0;
-    if (iterations > 0 && iterations <= FloodedColumns::LINES) {
+    if (flooded.needs_line(std::size_t(column - 1), head - surface) && depth > 0) {
       const double slope = -term.flow(head) / depth;
       term = {slope, slope * (surface - depth)};
       flooded.lines.push_back({column, cell, term});

@@ -131,7 +131,7 @@ Imbalance GWF2ETS7IMBALANCE(int GRIDNUM) {
 void GWF2ETS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   ETSDATA& ets = select<ETSDATA>(GRIDNUM);
-  ets.flooded.iterations.clear();
+  ets.flooded.end_step();
   FlowReport report("     ET SEGMENTS", ets.ETSCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, ets.IETS, ets.ETSOPT, [&ets](int column, double head) {
     return term_of_column(ets, column, head);

@@ -82,7 +82,7 @@ void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   EVTDATA& evt = select<EVTDATA>(GRIDNUM);
   choose_cells(grid, evt);
-  evt.flooded.iterations.clear();
+  evt.flooded.end_step();
   FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, evt.IEVT, evt.NEVTOP, [&evt](int column, double head) {
     return term_of_column(evt, column, head);

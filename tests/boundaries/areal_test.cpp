@@ -65,15 +65,15 @@ TEST(ArealPackages, FindTheWaterTableOfFloodedGround) {
                {"EVT", evt, "4", "10 1", 12},
                {"ETS", ets, "4", "10 1", 12}};
   for (const auto& c : cases)
-    for (const std::string start : {"10", "50"}) {
+    for (const auto& [start, damping] : {std::pair("10", "1"), {"50", "1"}, {"50", "0.5"}}) {
       ModelGrid grid;
       grid.columns = 2;
       grid.top = 10;
       grid.bottoms = {0};
-      grid.heads = "CONSTANT " + start;
+      grid.heads = std::string("CONSTANT ") + start;
       Model model(grid);
       model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
-      model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+      model.package("PCG", std::string("99 30 1\n1e-7 1e-7 1 0 0 0 ") + damping + "\n");
       model.package("RCH", "1 50\n0\nCONSTANT " + c.rain + "\n");
       model.package("GHB", "2 50\n2\n1 1 1 " + c.link + "\n1 1 2 " + c.link + "\n");
       model.package(c.type, c.file);
