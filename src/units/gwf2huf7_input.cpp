@@ -6,7 +6,6 @@
 #include <set>
 
 #include "flow/layer_preparation.hpp"
-#include "flow/property_check.hpp"
 #include "units/unit_input.hpp"
 #include "units/unit_properties.hpp"
 #include "units/unit_sums.hpp"
@@ -316,12 +315,6 @@ void GWF2HUF7RPGD(int GRIDNUM) {
     std::fill(huf.last_head.begin(), huf.last_head.end(), std::numeric_limits<double>::quiet_NaN());
   }
   build_unit_properties(grid, huf);
-  PropertyCheck check;
-  for (int k = 1; k <= grid.NLAYS; ++k) {
-    check.look_at(huf.HKLAY.slice(k), k, "HORIZONTAL CONDUCTIVITY");
-    check.look_at(huf.VK.slice(k), k, "VERTICAL CONDUCTIVITY");
-  }
-  check.warn();
   describe_layers(grid, huf, LAYWT, flow);
   form_lasting_properties(grid, huf);
   SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);

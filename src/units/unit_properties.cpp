@@ -10,6 +10,7 @@
 #include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -72,6 +73,28 @@ void print_properties(const HydrogeologicUnit& unit) {
   print(print_SY, unit.SY, "          SPECIFIC YIELD");
 }
 
+/// Tells of values that no ground has: the sums would take such a unit for closed, without a word.
+void warn_of_impossible_values(const HydrogeologicUnit& unit) {
+  const struct {
+    const Array2<float>& property;
+    const char* name;
+    float largest;
+  } CHECKS[] = {{unit.HK, "HK", HUGE_VALF},
+                {unit.HK_columns, "HANI", HUGE_VALF},
+                {unit.resistivity, unit.UNITVANI == 0 ? "VK" : "VANI", HUGE_VALF},
+                {unit.SS, "SS", HUGE_VALF},
+                {unit.SY, "SY", 1}};
+  for (const auto& [property, name, largest] : CHECKS) {
+    const float most = largest;
+    const auto count = std::count_if(property.begin(), property.end(),
+                                     [most](float value) { return value < 0 || value > most; });
+    if (count == 0) continue;
+    list_line();
+    list_warning(" WARNING: UNIT ", unit.HGUNAME, " HAS IMPOSSIBLE VALUES OF ", name, " IN ",
+                 integer(int(count)), " COLUMNS");
+  }
+}
+
 /// Turns the ratios that the parameters give into what the sums need.
 void form_conductivities(const HydrogeologicUnit& unit) {
   for (std::ptrdiff_t i = 0; i < unit.HK.size(); ++i) {
@@ -115,6 +138,7 @@ void build_unit_properties(const GRIDDATA& grid, HUFDATA& huf) {
     fill_gaps(unit.UNITHANI, unit.HK_columns);
     fill_gaps(unit.UNITVANI, unit.resistivity);
     print_properties(unit);
+    warn_of_impossible_values(unit);
     form_conductivities(unit);
     if (unit.SY.empty()) continue;
     multiply_by_area(grid, unit.SY);

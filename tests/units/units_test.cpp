@@ -118,6 +118,20 @@ TEST(HydrogeologicUnits, StoreWaterAtTheTopWithoutAWaterTable) {
   expect_near(model.heads(), {top, top, -999, below, below, below, below, top, below, below}, 1e-6);
 }
 
+TEST(HydrogeologicUnits, TellOfValuesThatNoGroundHas) {
+  ModelGrid grid = strip(1, -2, -2);
+  grid.periods = {"1 1 1 TR"};
+  Model model(grid);
+  model.package("ZAR2",
+                unit_file("1\n0\n", {{0, 5, 5, 1, 1E-5, 1.5}, {-5, 5, -0.1, 1, 1E-5, 0.1}}));
+  model.package("PCG", SOLVER);
+  model.run_well();
+  for (const char* fault :
+       {"UNIT U1 HAS IMPOSSIBLE VALUES OF SY", "UNIT U2 HAS IMPOSSIBLE VALUES OF HK"})
+    EXPECT_THAT(model.listing(), testing::HasSubstr(fault));
+  EXPECT_THAT(model.read("console"), testing::HasSubstr(" THE LISTING HAS 2 WARNINGS."));
+}
+
 // The lower unit is absent in the third column: nothing connects its parts on both sides.
 TEST(HydrogeologicUnits, TakeOutCellsWithoutConductivity) {
   Model model(strip(2, 4, 0));
