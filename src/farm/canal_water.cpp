@@ -58,13 +58,17 @@ void CanalWater::list_gates() {
 
 void CanalWater::measure(const Canal& canal) {
   double above = 0, down = 0;  // taken before this reach, and down to this gate
+  double arriving = 0;         // at this reach
   int reach = 0;
   for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g) {
     Gate& gate = gates_[g];
-    if (gate.reach != std::exchange(reach, gate.reach)) above = down;
+    if (gate.reach != std::exchange(reach, gate.reach)) {
+      above = down;
+      arriving = water_for_gates(sfr_, zor_, reach);
+    }
     gate.taken = delivered_by_canal(sfr_, zor_, gate.farm);
     gate.down = down += gate.taken;
-    gate.arriving = water_for_gates(sfr_, zor_, gate.reach);
+    gate.arriving = arriving;
     CanalLoss& loss = zor_.water(gate.farm).canal_loss;
     loss.learn(canal.flow - above - gate.arriving, gate.arriving);
     gate.lost = canal.has_rights ? loss.expected() : loss.least();

@@ -12,6 +12,17 @@ void for_each_gate(const ZORDATA& zor, int reach, Act act) {
   for (; next != zor.head_gates.end() && next->reach == reach; ++next) act(next->farm);
 }
 
+/// What all farms ask for at this reach.
+double asked_at(const ZORDATA& zor, int reach) {
+  double asked = 0;
+  for_each_gate(zor, reach,
+                [&](int farm) { asked += std::max(zor.water(farm).supply.routed, 0.0); });
+  return asked;
+}
+
+/// What the streams' last pass lacked of that.
+double missing_at(const Reach& reach) { return std::max(reach.mean.runoff - reach.runoff, 0.0); }
+
 /// What a farm could take in the streams' last pass, without what others take at its head gate.
 double water_left(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const int gate = zor.farm(farm).head_gate;
@@ -33,9 +44,8 @@ void note_diverted_water(ZORDATA& zor) {
 double water_for_gates(const SFRDATA& sfr, const ZORDATA& zor, int gate) {
   const Reach& reach = sfr.reach(gate);
   const ReachFlows& flows = reach.mean;
-  double runoff = flows.runoff;
-  for_each_gate(zor, gate,
-                [&](int farm) { runoff += std::max(delivered_by_canal(sfr, zor, farm), 0.0); });
+  const double delivered = std::max(asked_at(zor, gate) - missing_at(reach), 0.0);
+  const double runoff = flows.runoff + delivered;
   const double gained =
       reach.uzf_runoff + flows.precipitation + std::max(runoff, 0.0) - std::min(flows.leakage, 0.0);
   return flows.inflow - std::max(flows.evaporation - gained, 0.0);
@@ -68,13 +78,8 @@ double delivered_by_canal(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const int gate = zor.farm(farm).head_gate;
   const double asked = zor.water(farm).supply.routed;
   if (gate == 0 || asked <= 0) return asked;
-  const Reach& reach = sfr.reach(gate);
-  const double missing = reach.mean.runoff - reach.runoff;
-  if (missing <= 0) return asked;
-  double taken = 0;  // by all farms at the reach
-  for_each_gate(zor, gate,
-                [&](int other) { taken += std::max(zor.water(other).supply.routed, 0.0); });
-  return std::max(asked * (1 - missing / taken), 0.0);
+  const double missing = missing_at(sfr.reach(gate));
+  return missing > 0 ? std::max(asked * (1 - missing / asked_at(zor, gate)), 0.0) : asked;
 }
 
 double negligible_water(const ZORDATA& zor, const Farm& farm) {
