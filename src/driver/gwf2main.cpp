@@ -275,19 +275,18 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   return largest;
 }
 
-/// Whether the packages are at rest, too. After the last iteration a small rest is a warning, so
-/// that sound models don't fail.
+/// Whether the packages are at rest, too. After the last iteration the usual rest will do for all
+/// of them, and a small one is a warning, so that sound models don't fail.
 bool is_settled(int KPERIOD, bool last_iteration) {
-  constexpr double WRONG = 0.01;
   const Imbalance rest = largest_imbalance(KPERIOD, last_iteration);
-  if (rest.is_at_rest()) return true;
+  if (rest.is_at_rest() || (last_iteration && rest.share <= Imbalance::AT_REST)) return true;
   if (!last_iteration) return false;
   const std::string report = joined(rest.place, " IS OFF BY", general(100 * rest.share, 10, 3),
                                     " PERCENT OF ITS WATER AFTER THE LAST ITERATION");
   list_line();
-  list_warning(rest.share > WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
+  list_warning(rest.share > Imbalance::WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
   current<BASDATA>().not_converged = " " + report;
-  return rest.share <= WRONG;
+  return rest.share <= Imbalance::WRONG;
 }
 
 /// The farms may take their budget from the final heads.

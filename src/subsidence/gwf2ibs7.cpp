@@ -182,7 +182,7 @@ void GWF2IBS7FORM(int KPERIOD, int GRIDNUM) {
 Imbalance GWF2IBS7IMBALANCE(int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return {};
-  BedsAtRest rest(grid);
+  BedsAtRest rest(GRIDNUM);
   compare(beds_of(select<IBSDATA>(GRIDNUM)), grid, select<BASDATA>(GRIDNUM).DELT, rest);
   return rest.result();
 }

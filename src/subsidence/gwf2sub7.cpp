@@ -3,7 +3,6 @@
 #include "subsidence/gwf2sub7.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "solvers/sip7.hpp"
@@ -82,9 +81,10 @@ void formulate_strings(SUBDATA& sub, GRIDDATA& grid, double DELT, int KITERNO) {
   StringSolver solver(sub.NN);
   for_each_group(sub, [&](const StringGroup& group) {
     if (!has_settled(sub, grid, group, KITERNO)) find_exchanges(sub, grid, group, DELT, solver);
-    for (std::size_t i = 0; i < group.count; ++i) {
-      const int cell = group.places[i].cell;
-      if (grid.IBOUND.flat()(cell) > 0) add_term(grid, cell, sub.exchanges[group.first + i]);
+    for (std::size_t i = group.first; i < group.first + group.count; ++i) {
+      sub.DBTERM[i] = sub.exchanges[i];
+      const int cell = sub.strings[i].cell;
+      if (grid.IBOUND.flat()(cell) > 0) add_term(grid, cell, sub.DBTERM[i]);
     }
   });
 }
@@ -93,15 +93,11 @@ void formulate_strings(SUBDATA& sub, GRIDDATA& grid, double DELT, int KITERNO) {
 void compare_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, BedsAtRest& rest) {
   StringSolver solver(sub.NN);
   for_each_group(sub, [&](const StringGroup& group) {
-    std::array<double, STRINGS_IN_BLOCK> in_equations{};
-    const auto flow = [&](std::size_t i) {
-      return sub.exchanges[group.first + i].flow(grid.HNEW.flat()(group.places[i].cell));
-    };
-    for (std::size_t i = 0; i < group.count; ++i) in_equations[i] = flow(i);
     find_exchanges(sub, grid, group, DELT, solver);
-    for (std::size_t i = 0; i < group.count; ++i)
-      if (grid.IBOUND.flat()(group.places[i].cell) > 0)
-        rest.compare(group.places[i].cell, in_equations[i], flow(i));
+    for (std::size_t i = group.first; i < group.first + group.count; ++i) {
+      const int cell = sub.strings[i].cell;
+      if (grid.IBOUND.flat()(cell) > 0) rest.compare(cell, sub.DBTERM[i], sub.exchanges[i]);
+    }
   });
 }
 
@@ -183,7 +179,7 @@ Imbalance GWF2SUB7IMBALANCE(int KPERIOD, int GRIDNUM) {
   SUBDATA& sub = select<SUBDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return {};
   const float DELT = select<BASDATA>(GRIDNUM).DELT;
-  BedsAtRest rest(grid);
+  BedsAtRest rest(GRIDNUM);
   compare(prompt_beds(sub), grid, DELT, rest);
   compare_strings(sub, grid, double(DELT), rest);
   return rest.result();

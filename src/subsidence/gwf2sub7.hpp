@@ -66,6 +66,7 @@ struct SUBDATA {
   Array3<double> DBHEADPREV;            ///< at the start of the time step
   Array3<double> DBPRECONH;             ///< the lowest so far
   std::vector<BoundaryTerm> exchanges;  ///< of each string when it was solved last
+  std::vector<BoundaryTerm> DBTERM;     ///< what the strings put into the last cell equations
 
   OutputPlan output;
 };

@@ -100,6 +100,7 @@ void read_numbers_of_beds(int unit, const GRIDDATA& grid, SUBDATA& sub) {
   for (Array3<double>* heads : {&sub.DBHEAD, &sub.DBHEADPREV, &sub.DBPRECONH})
     heads->allocate(STRINGS_IN_BLOCK, sub.NN, std::ptrdiff_t(blocks));
   sub.exchanges.resize(sub.strings.size());
+  sub.DBTERM.resize(sub.strings.size());
 }
 
 void read_node_heads(File& file, const SUBDATA& sub, const Array3<double>& heads) {

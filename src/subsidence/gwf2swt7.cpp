@@ -83,7 +83,7 @@ void formulate_system(SWTDATA& swt, GRIDDATA& grid, int system, double DELT) {
   }
 }
 
-/// Compares what the beds of a system put into the equations with what they would put in now under
+/// Compares what the beds of a system put into the equations with what they would put in now, under
 /// these weights above the bottom of their layer.
 void compare_system(const SWTDATA& swt, const GRIDDATA& grid, int system, const double* weight,
                     double DELT, BedsAtRest& rest) {
@@ -98,8 +98,7 @@ void compare_system(const SWTDATA& swt, const GRIDDATA& grid, int system, const 
                  swt.WTINCOEF.slice(system).data()[i] * factor, cells[i], weight[i],
                  swt.WTEFFOLD.slice(layer).data()[i], swt.WTPCSTR.slice(layer).data()[i], 1 / DELT);
     const int cell = int((layer - 1) * columns + i) + 1;
-    const double head = grid.HNEW.flat()(cell);
-    rest.compare(cell, swt.terms.slice(system).data()[i].flow(head), now.flow(head));
+    rest.compare(cell, swt.terms.slice(system).data()[i], now);
   }
 }
 
@@ -213,28 +212,23 @@ void GWF2SWT7FORM(int KPERIOD, int GRIDNUM) {
   renew_factors(grid);
 }
 
-// What a load lacks that follows the heads an iteration late is left for the next step: that needs
-// no more care than the water of other packages.
+// The load follows the heads an iteration late.
 Imbalance GWF2SWT7IMBALANCE(int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const SWTDATA& swt = select<SWTDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return {};
   const double DELT = double(select<BASDATA>(GRIDNUM).DELT);
-  BedsAtRest under_same_load(grid), under_new_load(grid, Imbalance().at_rest);
+  BedsAtRest rest(GRIDNUM);
   std::vector<double> weight(swt.WTGEOSTR.slice(0).begin(), swt.WTGEOSTR.slice(0).end());
   for (int k = 1; k <= last_layer(swt); ++k) {
     const BedCells cells(grid, k);
     for (std::size_t i = 0; i < weight.size(); ++i)
       weight[i] += cells[std::ptrdiff_t(i)].weight(double(swt.WTMOISTSG.data()[i]),
                                                    double(swt.WTSATSG.data()[i]));
-    for (int s = 1; s <= swt.WTSYSLAY.size(); ++s) {
-      if (swt.WTSYSLAY(s) != k) continue;
-      compare_system(swt, grid, s, swt.WTGEOSTR.slice(k).data(), DELT, under_same_load);
-      compare_system(swt, grid, s, weight.data(), DELT, under_new_load);
-    }
+    for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
+      if (swt.WTSYSLAY(s) == k) compare_system(swt, grid, s, weight.data(), DELT, rest);
   }
-  const Imbalance same = under_same_load.result(), later = under_new_load.result();
-  return later.is_worse_than(same) ? later : same;
+  return rest.result();
 }
 
 void GWF2SWT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

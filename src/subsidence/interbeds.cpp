@@ -2,27 +2,46 @@
 
 #include "flow/flowdata.hpp"
 #include "solvers/de47.hpp"
+#include "solvers/solver_limits.hpp"
 #include "utilities/file_types.hpp"
 
 void renew_factors(const GRIDDATA& grid) {
   if (grid.active(DE4)) current<DE4DATA>().DELTPREV = 0;
 }
 
+BedsAtRest::BedsAtRest(int GRIDNUM)
+    : grid_(select<GRIDDATA>(GRIDNUM)), HCLOSE_(double(*solver_limits(GRIDNUM).back().HCLOSE)) {}
+
+void BedsAtRest::compare(int cell, const BoundaryTerm& in_equation, const BoundaryTerm& now) {
+  constexpr double ROUNDING = 1e-12;
+  const double head = grid_.HNEW.flat()(cell);
+  const double flow_in_equation = in_equation.flow(head), flow = now.flow(head);
+  const double off = std::abs(flow_in_equation - flow);
+  given_ += std::abs(flow);
+  if (off <= ROUNDING * (std::abs(in_equation.inflow) + std::abs(now.inflow))) return;
+  // The next equation has this coefficient, beside the conductances to its neighbours: so the head
+  // will move by off / coefficient at most.
+  const double coefficient =
+      now.conductance - in_equation.conductance - grid_.CELLDIAG.flat()(cell);
+  const double left_open = HCLOSE_ * coefficient / Imbalance::WRONG;
+  const double share = off / std::max({std::abs(flow_in_equation), std::abs(flow), left_open});
+  off_ += off;
+  largest_move_ = std::max(largest_move_, off / coefficient);
+  if (share <= share_) return;
+  share_ = share;
+  cell_ = cell;
+}
+
+// In a large region some bed or other always changes between its two storages. That is no reason to
+// go on while it is a small part of all, and no head moves.
 Imbalance BedsAtRest::result() const {
-  if (off_ == 0) return {};
-  // What the cells take and give beside their neighbours
-  double passing = 0;
-  const std::ptrdiff_t cells = grid_.HNEW.size();
-  const int* const IBOUND = grid_.IBOUND.data();
-  const double *const HNEW = grid_.HNEW.data(), *const CELLDIAG = grid_.CELLDIAG.data(),
-                      *const CELLRHS = grid_.CELLRHS.data();
-  for (std::ptrdiff_t i = 0; i < cells; ++i)
-    passing += IBOUND[i] > 0 ? std::abs(CELLDIAG[i] * HNEW[i] - CELLRHS[i]) : 0;
+  constexpr double SMALL_PART = 1e-4;  // compaction adds up over the years
+  if (off_ <= SMALL_PART * given_ && largest_move_ <= HCLOSE_) return {};
   const Cell worst = grid_.cell_at(cell_);
-  return {off_ / std::max(given_, passing / 2),
+  return {share_,
           "THE WATER OF INTERBEDS IN LAYER " + std::to_string(worst.layer) + ", ROW " +
               std::to_string(worst.row) + ", COLUMN " + std::to_string(worst.column),
-          at_rest_};
+          SMALL_PART};
 }
 
 void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {
@@ -61,8 +80,8 @@ void compare(const PromptBeds& beds, const GRIDDATA& grid, float DELT, BedsAtRes
       const int cell = above + i;
       if (grid.IBOUND.flat()(cell) <= 0) continue;
       const double before = grid.HPREV.flat()(cell), now = grid.HNEW.flat()(cell);
-      const Release released = release(elastic(i), virgin(i), before, now, lowest(i));
-      rest.compare(cell, terms(i).flow(now), released.total / double(DELT));
+      const BedStorage bed = bed_storage(elastic(i), virgin(i), before, now, lowest(i));
+      rest.compare(cell, terms(i), bed.term(before, 1 / double(DELT)));
     }
   }
 }

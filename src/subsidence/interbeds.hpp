@@ -46,31 +46,25 @@ inline Release release(double elastic, double virgin, double before, double now,
 /// storage follows the heads.
 void renew_factors(const GRIDDATA& grid);
 
-/// Compares what beds put into the cell equations with what they give at the heads that came out.
+/// Compares what beds put into the cell equations with what they would put in at the heads that
+/// came out. A bed is off by a share of its own water. Where next to none flows, that would compare
+/// noise with noise: what moves no head by more than the solvers' closure criterion never fails a
+/// time step, and a hundredth of that is rest.
 class BedsAtRest {
  public:
-  /// The water of beds is a small part of all, but compaction adds up over the years.
-  static constexpr double SMALL_PART = 1e-5;
+  explicit BedsAtRest(int GRIDNUM);
 
-  explicit BedsAtRest(const GRIDDATA& grid, double at_rest = SMALL_PART)
-      : grid_(grid), at_rest_(at_rest) {}
-
-  /// Takes the flows of a bed into its cell, by the last equations and by the present heads.
-  void compare(int cell, double in_equation, double now) {
-    const double off = std::abs(in_equation - now);
-    off_ += off;
-    given_ += std::abs(now);
-    if (off <= greatest_) return;
-    greatest_ = off;
-    cell_ = cell;
-  }
+  /// Takes the two terms of a bed in its cell's equation.
+  void compare(int cell, const BoundaryTerm& in_equation, const BoundaryTerm& now);
   Imbalance result() const;
 
  private:
   const GRIDDATA& grid_;
-  double at_rest_;
-  double off_ = 0, given_ = 0, greatest_ = 0;
-  int cell_ = 0;  ///< that is off most
+  double HCLOSE_;
+  double given_ = 0, off_ = 0;  ///< sums over all beds
+  double largest_move_ = 0;     ///< of a head in the next iteration, at most
+  double share_ = 0;            ///< of the bed that is off most
+  int cell_ = 0;                ///< where it lies
 };
 
 /// Systems of beds without delay. Each lies in one layer and has a value for each of its columns.

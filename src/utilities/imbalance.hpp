@@ -8,9 +8,12 @@
 #include <string>
 
 struct Imbalance {
-  double share = 0;       ///< of the water that passes, by which the flows or their balance are off
-  std::string place;      ///< where that is, such as "LAKE 3"
-  double at_rest = 1e-3;  ///< the greatest share with which the step may end
+  static constexpr double AT_REST = 1e-3;
+  static constexpr double WRONG = 1e-2;  ///< with more the time step fails after the last iteration
+
+  double share = 0;   ///< of the water that passes, by which the flows or their balance are off
+  std::string place;  ///< where that is, such as "LAKE 3"
+  double at_rest = AT_REST;  ///< the greatest share with which the step may end
 
   bool is_at_rest() const { return share <= at_rest; }
   /// Whether this one needs more iterations than the other.

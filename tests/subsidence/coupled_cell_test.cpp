@@ -187,8 +187,9 @@ TEST(Interbeds, ShareTheWaterOfTheirCell) {
 }
 
 // A well takes 0.005 m3/d from beds that stand at their lowest head. Were they elastic, the head
-// would fall by less than the closure criterion each day, and nobody would look again. With SWT the
-// falling water table takes 0.3 of its fall from the load.
+// would fall by less than the closure criterion each day, and nobody would look again: least of all
+// while other wells of the region take 1E8 times as much. With SWT the falling water table takes
+// 0.3 of its fall from the load.
 TEST(Interbeds, AreNotElasticInASlowDecline) {
   const struct {
     std::string type, input;
@@ -210,13 +211,14 @@ TEST(Interbeds, AreNotElasticInASlowDecline) {
   for (const auto& beds : BEDS)
     for (const auto& [solver, settings] : solvers) {
       ModelGrid grid;
-      grid.columns = 2;
+      grid.columns = 5;
       grid.delr = grid.delc = 100;
       grid.bottoms = {-10};
+      grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 0 1 -1"};
       grid.periods = {"365 365 1 TR"};
       Model model(grid);
-      model.package("LPF", flow_properties(1, 0, 5, 1e-6));
-      model.package("WEL", "1 0\n1\n1 1 2 -0.005\n");
+      model.package("LPF", flow_properties(1, 0, 5e4, 1e-6));
+      model.package("WEL", "2 0\n2\n1 1 2 -0.005\n1 1 4 -5e5\n");
       model.package(beds.type, beds.input);
       model.package(solver, settings);
       model.run_well();

@@ -67,4 +67,45 @@ TEST(Interbeds, GiveNothingToRisingWater) {
       }
 }
 
+// Three years without any flow, three of pumping, and twenty of rest: the heads are back at
+// those of the boundary, and what is left of the flows in the beds is noise.
+TEST(Interbeds, RestWhereNothingFlows) {
+  constexpr double HEAD = 1500.1;
+  const std::string bed = "CONSTANT 1500.1\nCONSTANT 1E-4\nCONSTANT 1E-2\n" + ZERO;
+  const std::vector<std::pair<std::string, std::string>> packages{
+      {"IBS", "         0         0\n 1\n" + bed},
+      {"SUB", "0 0 1 1 1 6\n1\n1\nCONSTANT 1\n" + bed + ZERO +
+                  "1E-4 1E-5 1E-3\nCONSTANT 1500.1\nCONSTANT 1500.1\n" + ZERO + ZERO +
+                  "CONSTANT 2\nCONSTANT 1\n"},
+      {"SWT",
+       "0 0 1 0 0 1\n1\n0\nCONSTANT 50\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 4\nCONSTANT 0.01\n"
+       "CONSTANT 0.3\nCONSTANT 0.5\n" +
+           ZERO + ZERO}};
+  const std::vector<std::pair<std::string, std::string>> solvers{
+      {"PCG", "20 30 1\n1E-3 0.1 1 0 0 0 1\n"},
+      {"GMG", "0.1 50 1E-3 20\n1 0 0\n0 0 0\n"},
+      {"SIP", "200 5\n1 1E-4 1 0 1\n"},
+      {"DE4", "1 0 0 0\n3 0 1 1E-3 1\n"}};
+  for (const auto& [type, input] : packages)
+    for (const auto& [solver, settings] : solvers) {
+      SCOPED_TRACE(type + " with " + solver);
+      ModelGrid grid;
+      grid.rows = grid.columns = 5;
+      grid.delr = grid.delc = 2000;
+      grid.top = 1520;
+      grid.bottoms = {1470};
+      grid.heads = "CONSTANT 1500.1";
+      grid.periods = {"1095 3 1 TR", "1095 3 1 TR", "7300 20 1 TR"};
+      Model model(grid);
+      model.package("LPF", flow_properties(1, 0, 5, 1e-5));
+      model.package("GHB", "1 0\n1\n1 1 1 1500.1 900\n-1\n-1\n");
+      model.package("WEL", "1 0\n0\n1\n1 4 4 -300\n0\n");
+      model.package(type, input);
+      model.package(solver, settings);
+      model.run_well();
+      for (const double head : model.heads()) EXPECT_NEAR(head, HEAD, 0.01);
+      EXPECT_THAT(model.read("console"), testing::Not(testing::HasSubstr("WARNING")));
+    }
+}
+
 }  // namespace

@@ -1,7 +1,10 @@
 // Thick beds, which drain for years.
 
+#include "solvers/pcg7.hpp"
+#include "subsidence/gwf2sub7.hpp"
 #include "subsidence/interbed_models.hpp"
 #include "subsidence/terzaghi.hpp"
+#include "utilities/file_types.hpp"
 
 namespace {
 
@@ -73,6 +76,29 @@ TEST(ThickBeds, GoOnInAnotherRun) {
   failing.name_file_line("DATA(BINARY) 60 restart");
   EXPECT_EQ(failing.run(), 1);
   EXPECT_EQ(failing.read("restart").size(), records.size());
+}
+
+// The head falls after the equations were formed: the beds say by how much they are off, each time
+// they are asked.
+using SolvedBeds = Workbench;
+TEST_F(SolvedBeds, ChangeNothingWhenAsked) {
+  ModelGrid one_cell;
+  one_cell.periods = {"1 1 1 TR"};
+  GRIDDATA& grid = create_grid(one_cell);
+  grid.FILEUNITS[SUB] = 20;
+  open(20,
+       "0 0 0 1 1 5\n1\nCONSTANT 1\n1E-3 1E-5 1E-3\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\n"
+       "CONSTANT 0\nCONSTANT 2\nCONSTANT 1\n");
+  GWF2SUB7AR(1);
+  create<PCGDATA>(1).HCLOSE = 1E-4F;
+  current<BASDATA>().DELT = 1;
+  GWF2SUB7FORM(1, 1, 1);
+  grid.HNEW(1, 1, 1) = -1;
+  const Imbalance first = GWF2SUB7IMBALANCE(1, 1), second = GWF2SUB7IMBALANCE(1, 1);
+  EXPECT_GT(first.share, 0.5);
+  EXPECT_DOUBLE_EQ(second.share, first.share);
+  release<PCGDATA>(1);
+  release<SUBDATA>(1);
 }
 
 }  // namespace
