@@ -14,17 +14,28 @@
 
 namespace {
 
+/// A budget may be off by so many percent.
+constexpr double TOLERABLE = 1;
+
 struct Discrepancy {
+  double lacking = 0;  ///< water, per time
   double percent = 0;
   int KSTEP = 0, KPERIOD = 0;
 };
 Discrepancy worst;
 double most_water = 0;  ///< that a time step has moved
 
+/// What rounding may leave of the terms in the cell equations. They hold whole elevations, and
+/// flows are small differences of them.
+double rounding(const GRIDDATA& grid) {
+  double terms = 0;
+  for (const double term : grid.CELLRHS) terms += std::fabs(term);
+  return 1E-12 * terms;
+}
+
 }  // namespace
 
 void note_discrepancy(int KSTEP, int KPERIOD) {
-  constexpr double NOTHING = 1E-6;  // of the most water: in such a step it stands still
   const BASDATA& bas = current<BASDATA>();
   double in = 0, out = 0;
   for (int entry = 1; entry < bas.IBUDENTRY; ++entry) {
@@ -33,8 +44,9 @@ void note_discrepancy(int KSTEP, int KPERIOD) {
     out += double(term.rate_out);
   }
   most_water = std::max(most_water, in + out);
-  const double percent = std::fabs(percent_discrepancy(in, out));
-  if (in + out > NOTHING * most_water && percent > worst.percent) worst = {percent, KSTEP, KPERIOD};
+  const double lacking = std::fabs(in - out), percent = std::fabs(percent_discrepancy(in, out));
+  if (percent > TOLERABLE && lacking > worst.lacking && lacking > rounding(current<GRIDDATA>()))
+    worst = {lacking, percent, KSTEP, KPERIOD};
 }
 
 void warn_of_unread_input() {
@@ -45,12 +57,12 @@ void warn_of_unread_input() {
 }
 
 void tell_what_to_check() {
-  constexpr double TOLERABLE = 1;
+  constexpr double NOTHING = 1E-3;  // of the most water: in such a step it stands still
   std::string line;
   if (const int warnings = warnings_listed(); warnings > 0)
     line += " THE LISTING HAS " + std::to_string(warnings) +
             (warnings == 1 ? " WARNING." : " WARNINGS.");
-  if (worst.percent > TOLERABLE)
+  if (worst.lacking > NOTHING * most_water)
     line += " THE BUDGET IS OFF BY UP TO " + std::string(fixed(worst.percent, 6, 2)) +
             " PERCENT, IN TIME STEP " + std::to_string(worst.KSTEP) + " OF STRESS PERIOD " +
             std::to_string(worst.KPERIOD) + ".";

@@ -195,6 +195,27 @@ TEST(Run, TellsWhereWaterHasNoWayOut) {
   EXPECT_THAT(model.listing(), HasSubstr("WAY OUT OF THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 4"));
 }
 
+// After pumping the heads come back but for what the solver leaves open. Those of the last model
+// are never solved.
+TEST(Run, TellsOfBudgetsThatAreOffWhereWaterFlows) {
+  for (const bool solves : {true, false}) {
+    ModelGrid grid;
+    grid.rows = grid.columns = 7;
+    grid.delr = grid.delc = 150;
+    grid.top = 40;
+    grid.bottoms = {0};
+    grid.heads = "CONSTANT 30.7";
+    grid.periods = {"1 1 1 SS", "200 4 1.2 TR", "5000 10 1.2 TR"};
+    Model model(grid);
+    model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\nCONSTANT 8\nCONSTANT 1\nCONSTANT 1E-4\n");
+    model.package("GHB", "1 0\n1\n1 2 1 30.7 600\n-1\n-1\n");
+    model.package("WEL", "1 0\n0\n1\n1 5 6 -900\n0\n");
+    model.package("PCG", solves ? "50 30 1\n1E-3 0.1 1 0 0 0 1\n" : "50 1 1\n1E9 1E9 1 0 0 0 1\n");
+    model.run_well();
+    EXPECT_EQ(model.read("console").find("THE BUDGET IS OFF") == std::string::npos, solves);
+  }
+}
+
 TEST(Run, StopsWhenAnOutputFileCannotTakeItsData) {
   Model model(ModelGrid{});
   model.write("model.nam",
