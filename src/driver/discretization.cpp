@@ -115,7 +115,8 @@ void read_periods(int unit, GRIDDATA& grid) {
   grid.PERLEN.allocate(grid.NPER);
   grid.NSTEPS.allocate(grid.NPER);
   grid.TSMULT.allocate(grid.NPER);
-  grid.SSFLAG.allocate(grid.NPER);
+  // Packages ask how the first period begins, also where there is none.
+  grid.SSFLAG.allocate(std::max(grid.NPER, 1));
   list_line();
   list_line();
   list_line(" STRESS PERIOD     LENGTH       TIME STEPS     MULTIPLIER FOR DELT    SS FLAG");

@@ -14,10 +14,10 @@ void echo(const std::string& label, int value) {
   list_line(blanks(ECHO_WIDTH - label.size()), label, integer(value, 4));
 }
 
-/// A range as it was read, cut to 1 to `last`.
+/// A range as it was read, cut to 1 to `last`: empty when that is 0.
 Range cut(int from, int to, int last) {
-  to = std::clamp(to, 1, last);
-  return {std::min(std::clamp(from, 1, last), to), to};
+  to = std::min(std::max(to, 1), last);
+  return {std::max(std::min(from, to), 1), to};
 }
 
 }  // namespace

@@ -195,6 +195,29 @@ TEST(Run, TellsWhereWaterHasNoWayOut) {
   EXPECT_THAT(model.listing(), HasSubstr("WAY OUT OF THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 4"));
 }
 
+// Packages with output of their own in each time step, and those that begin as the first period
+// does.
+TEST(Run, WithoutAnyPeriodReadsItsInput) {
+  const std::string zero = "CONSTANT 0\n", one = "CONSTANT 1\n",
+                    beds = zero + one + one + zero + zero;
+  std::string no_output = "\n1 1 1 1";
+  for (int i = 0; i < 26; ++i) no_output = "0 0 " + no_output + " 0";
+  for (const auto& [type, input] :
+       {std::pair<std::string, std::string>("SUB", "0 1 1\n1\n" + beds + no_output),
+        {"SWT",
+         "0 1 1\n1\n0\n" + one + one + one + one + one + one + one + zero + zero + no_output},
+        {"UZF", "1 1 0 0 0 0 5 10 0 0.2\n" + one + one + one + "CONSTANT 0.3\nCONSTANT 0.2\n"}}) {
+    ModelGrid grid;
+    grid.periods.clear();
+    Model model(grid);
+    model.package("LPF", "0 -888 0\n1\n0\n1\n0\n0\n" + one + one + one + "CONSTANT 0.2\n");
+    model.package("PCG", "50 30 1\n1E-3 0.1 1 0 0 0 1\n");
+    model.package(type, input);
+    model.run_well();
+    EXPECT_THAT(model.listing(), Not(HasSubstr("WARNING"))) << type;
+  }
+}
+
 // After pumping the heads come back but for what the solver leaves open. Those of the last model
 // are never solved.
 TEST(Run, TellsOfBudgetsThatAreOffWhereWaterFlows) {
