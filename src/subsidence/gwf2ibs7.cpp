@@ -168,8 +168,12 @@ void GWF2IBS7RP(int KPERIOD, int GRIDNUM) {
     stop_run(
         "INTERBED STORAGE INAPPROPRIATE FOR A STEADY-STATE\n"
         " STRESS PERIOD AFTER PERIOD 1 -- SIMULATION STOPPING.");
-  if (starts_after_steady_period(grid, KPERIOD))
-    lower_to_heads(beds_of(select<IBSDATA>(GRIDNUM)), grid, KPERIOD);
+  if (!starts_after_steady_period(grid, KPERIOD)) return;
+  const PromptBeds beds = beds_of(select<IBSDATA>(GRIDNUM));
+  GuessedHeads guessed(GRIDNUM);
+  guessed.note(beds);
+  guessed.warn();
+  lower_to_heads(beds, grid, KPERIOD);
 }
 
 void GWF2IBS7FORM(int KPERIOD, int GRIDNUM) {

@@ -151,17 +151,21 @@ void GWF2SUB7RP(int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const SUBDATA& sub = select<SUBDATA>(GRIDNUM);
   if (!starts_after_steady_period(grid, KPERIOD)) return;
+  GuessedHeads guessed(GRIDNUM);
+  guessed.note(prompt_beds(sub));
   lower_to_heads(prompt_beds(sub), grid, KPERIOD);
   for (std::size_t i = 0; i < sub.strings.size(); ++i) {
     const int cell = sub.strings[i].cell;
     if (grid.IBOUND.flat()(cell) == 0) continue;
     const double head = grid.HNEW.flat()(cell);
+    guessed.note(cell, node_of(sub.DBPRECONH, i, 1), node_of(sub.DBHEAD, i, 1), head);
     for (int k = 1; k <= sub.NN; ++k) {
       node_of(sub.DBHEAD, i, k) = node_of(sub.DBHEADPREV, i, k) = head;
       double& lowest = node_of(sub.DBPRECONH, i, k);
       lowest = std::min(lowest, head);
     }
   }
+  guessed.warn();
 }
 
 void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM) {

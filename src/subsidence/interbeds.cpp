@@ -5,12 +5,22 @@
 #include "solvers/solver_limits.hpp"
 #include "utilities/file_types.hpp"
 
+namespace {
+
+/// 0 without a solver.
+double closure_criterion(int GRIDNUM) {
+  const std::vector<SolverLimits> solvers = solver_limits(GRIDNUM);
+  return solvers.empty() ? 0 : double(*solvers.back().HCLOSE);
+}
+
+}  // namespace
+
 void renew_factors(const GRIDDATA& grid) {
   if (grid.active(DE4)) current<DE4DATA>().DELTPREV = 0;
 }
 
 BedsAtRest::BedsAtRest(int GRIDNUM)
-    : grid_(select<GRIDDATA>(GRIDNUM)), HCLOSE_(double(*solver_limits(GRIDNUM).back().HCLOSE)) {}
+    : grid_(select<GRIDDATA>(GRIDNUM)), HCLOSE_(closure_criterion(GRIDNUM)) {}
 
 void BedsAtRest::compare(int cell, const BoundaryTerm& in_equation, const BoundaryTerm& now) {
   constexpr double ROUNDING = 1e-12;
@@ -128,5 +138,28 @@ void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD) {
       else if (begins && may_fill(layer, i))
         head = std::min(head, double(bottom[i]));
     }
+  }
+}
+
+// Solvers are to close a hundred times as well as the heads need to be.
+GuessedHeads::GuessedHeads(int GRIDNUM)
+    : grid_(select<GRIDDATA>(GRIDNUM)),
+      accuracy_(100 * closure_criterion(GRIDNUM)),
+      guessed_(
+          "INTERBEDS THAT HAVE KNOWN THE STARTING HEADS, BELOW THE STEADY ONES (START HIGHER IF "
+          "THOSE WERE A GUESS)") {}
+
+void GuessedHeads::note(int cell, double lowest, double start, double steady) {
+  if (grid_.IBOUND.flat()(cell) > 0 && lowest == start && steady - start > accuracy_)
+    guessed_.note(cell);
+}
+
+void GuessedHeads::note(const PromptBeds& beds) {
+  for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
+    const View1<const double> lowest = beds.lowest.slice(s).flat();
+    const int above = (beds.layers(s) - 1) * int(lowest.size());
+    for (int i = 1; i <= lowest.size(); ++i)
+      note(above + i, lowest(i), double(grid_.STRT.flat()(above + i)),
+           grid_.HNEW.flat()(above + i));
   }
 }

@@ -9,6 +9,7 @@
 #include "utilities/flow_report.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/imbalance.hpp"
+#include "utilities/warnings.hpp"
 
 /// What a bed releases while the head outside it changes: storage x (before - now) - kept.
 struct BedStorage {
@@ -88,3 +89,20 @@ bool may_fill(int layer, std::ptrdiff_t place);
 /// Notes new lowest heads without any release: those of a steady period, or those with which a
 /// transient one begins.
 void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD);
+
+/// Before a steady period the starting heads are often a guess, but beds take them for known. Where
+/// they lie below the steady ones, nothing would compact before the heads fall as low again.
+class GuessedHeads {
+ public:
+  explicit GuessedHeads(int GRIDNUM);
+
+  void note(const PromptBeds& beds);
+  /// Takes the lowest head that a bed has known, that of the start and that of the steady period.
+  void note(int cell, double lowest, double start, double steady);
+  void warn() const { guessed_.warn(); }
+
+ private:
+  const GRIDDATA& grid_;
+  double accuracy_;
+  OddCells guessed_;
+};

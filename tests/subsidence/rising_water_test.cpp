@@ -108,4 +108,33 @@ TEST(Interbeds, RestWhereNothingFlows) {
     }
 }
 
+// The steady heads are 20. From a guess of 15 on, beds compact only below that; one of 25 is
+// forgotten.
+TEST(Interbeds, TellWhereTheyTakeAGuessForKnown) {
+  for (const std::string start : {"CONSTANT 15\n", "CONSTANT 25\n"}) {
+    const std::string bed = "CONSTANT 99\nCONSTANT 1E-4\nCONSTANT 1E-2\n" + ZERO;
+    for (const auto& [type, input] :
+         {std::pair<std::string, std::string>("IBS", "         0         0\n 1\n" + bed),
+          {"SUB", "0 0 1\n1\n" + bed + ZERO},
+          {"SUB", "0 0 0 1 1 6\n1\nCONSTANT 1\n1E-4 1E-5 1E-3\n" + start + "CONSTANT 99\n" + ZERO +
+                      ZERO + "CONSTANT 2\nCONSTANT 1\n"}}) {
+      ModelGrid grid;
+      grid.columns = 3;
+      grid.heads = start;
+      grid.periods = {"1 1 1 SS", "10 1 1 TR"};
+      Model model(grid);
+      model.package("LPF", flow_properties(1, 0, 1, 1e-5));
+      model.package("GHB", "1 0\n1\n1 1 1 20 5\n-1\n");
+      model.package("PCG", "20 30 1\n1E-4 0.1 1 0 0 0 1\n");
+      model.package(type, input);
+      model.run_well();
+      const auto told = testing::HasSubstr("GUESS): 3. THE FIRST: LAYER 1, ROW 1, COLUMN 1");
+      if (start == "CONSTANT 15\n")
+        EXPECT_THAT(model.listing(), told) << input;
+      else
+        EXPECT_THAT(model.listing(), testing::Not(testing::HasSubstr("WARNING"))) << input;
+    }
+  }
+}
+
 }  // namespace
