@@ -398,6 +398,7 @@ bool run_periods() {
   if (grid.active(ZAR2)) GWF2HUF7CHECK(MXITER, GRIDNUM);
   for (int KPERIOD = 1; KPERIOD <= grid.NPER; ++KPERIOD) {
     start_period(KPERIOD);
+    flush_files();  // only now do results take the place of those that were there
     for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
       start_step(KSTEP, KPERIOD);
       const bool converged = iterate(KSTEP, KPERIOD, MXITER);
