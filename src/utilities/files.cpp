@@ -1,6 +1,7 @@
 #include "utilities/files.hpp"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -45,6 +46,14 @@ int other_unit_of(const FileIdentity& identity, const File* self = nullptr) {
   for (const auto& [unit, file] : open_files)
     if (file->identity() == identity && file.get() != self) return unit;
   return 0;
+}
+
+/// Whether the shell sends the console's output to this file.
+bool takes_console(const FileIdentity& identity) {
+  struct stat status {};
+  for (const int descriptor : {STDOUT_FILENO, STDERR_FILENO})
+    if (identity && fstat(descriptor, &status) == 0 && identity_in(status) == identity) return true;
+  return false;
 }
 
 std::FILE* open_stream(const std::string& name, FileSettings& settings) {
@@ -242,8 +251,9 @@ bool File::flush() {
 std::string open_file(int unit, const std::string& name, FileSettings settings) {
   std::error_code error;
   if (std::filesystem::is_directory(name, error)) return "it is a folder";
+  const FileIdentity identity = identity_of(name);
+  if (takes_console(identity)) return "the console's output goes there";
   if (settings.status == FileStatus::replace) {
-    const FileIdentity identity = identity_of(name);
     if (const int other = other_unit_of(identity); other != 0)
       return "it is in use on unit " + std::to_string(other) + " and would be emptied";
     if (inputs_read.count(identity) != 0) return "the run has read it, and it would be emptied";

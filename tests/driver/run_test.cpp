@@ -199,6 +199,15 @@ TEST(Run, ThatItsInputStopsLeavesTheOldResults) {
   EXPECT_EQ(model.read("heads"), heads);
 }
 
+TEST(Run, RefusesFilesThatTakeTheConsolesOutput) {
+  Model model(ModelGrid{});
+  model.run_well();  // writes model.nam
+  for (const std::string redirection : {">model.lst", ">>heads", "2>heads"}) {
+    EXPECT_EQ(run_program(model, "model " + redirection), 1) << redirection;
+    EXPECT_THAT(model.read("errors") + model.read("heads"), HasSubstr("the console's output"));
+  }
+}
+
 TEST(Run, TellsWhereWaterHasNoWayOut) {
   ModelGrid grid;
   grid.columns = 9;
