@@ -55,19 +55,25 @@ TEST(Slips, AreShownAndRemarksAreNot) {
   }
 }
 
-TEST(Slips, ThatStopTheRunNameTheWayOut) {
+TEST(Slips, ThatStopTheRunTellTheConsoleWhy) {
   const struct {
     std::string options, type, content, message;
   } cases[] = {
       {"FREE", "RCH", "1 0\n0\nINTERNAL 1\n0 0 0\n0 0 0\n", "IT MAY BE: CONSTANT VALUE"},
       {"CONSTANT 1", "RCH", "1 0\n", "THE LINE OF OPTIONS IS MISSING"},
       {"", "RIV", "1 0\n1\n1 1 2 5 1 0\n", "THE BASIC PACKAGE LACKS THE OPTION FREE"},
+      // reasons of two lines, one whose last line is blank, one with a row that fills pages
+      {"FREE", "RCH", "PARAMETER 1\n1 0\nR RCH 1 1\nNONE ALL\n0\n", "When parameters are defined"},
+      {"FREE", "HFB6", "0 0 1\n1 1 1 2 3 1\n", "LOCATION DATA OF BARRIER NO.      1"},
+      {"FREE", "RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0 0 0\n\n", "THE FILE ENDS BEFORE"},
+      {"FREE", "RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0 x" + std::string(3000, ' ') + "0\n",
+       "\"x\" IS NOT A REAL NUMBER"},
   };
   for (const auto& [options, type, content, message] : cases) {
     Model model = small_model(options);
     model.package(type, content);
     EXPECT_NE(model.run(), 0);
-    EXPECT_THAT(model.listing(), HasSubstr(message));
+    EXPECT_THAT(model.read("errors"), HasSubstr(message));
   }
 }
 
