@@ -97,8 +97,8 @@ void check_links(int unit, int n, const SFRDATA& sfr, const LakesForStreams& lak
     if (to > sfr.NSS)
       list_warning(" *** WARNING *** SEGMENT", integer(n, 6), " NAMES SEGMENT", integer(to, 6),
                    ", WHICH DOES NOT EXIST: NO WATER FLOWS BETWEEN THEM");
-    if (to < 0 && !lakes.lakes.empty() && -to > int(lakes.lakes.size()))
-      bad_input(unit, "STREAM SEGMENT", integer(n, 6), " NAMES LAKE", integer(-to, 6),
+    if (!lakes.lakes.empty() && to < -int(lakes.lakes.size()))
+      bad_input(unit, "STREAM SEGMENT", integer(n, 6), " NAMES LAKE", integer(-1LL * to, 6),
                 ", WHICH DOES NOT EXIST");
   }
   if (std::abs(sfr.IRDFLG) == 2 && input.SEGSRC > 0 && (n == 1 || n == sfr.NSS))
