@@ -11,6 +11,7 @@
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -21,7 +22,7 @@ constexpr double NOTHING = 1E-15;
 
 void list_note(std::string_view first, std::string_view second) {
   for (int i = 0; i < 2; ++i) list_line();
-  list_line(first);
+  list_warning(first);
   list_line();
   list_line(second);
   for (int i = 0; i < 3; ++i) list_line();

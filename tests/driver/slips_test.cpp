@@ -94,6 +94,10 @@ TEST(Slips, InManyCellsAreToldOnce) {
        "WHICH LEAK NOTHING: 1" + first + "1, COLUMN 3"},
       {"LPF", "0 -888 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) 0\n1 1 1\n1 -1 -1\nCONSTANT 1\n",
        "NEGATIVE VALUES OF HYD. COND. ALONG ROWS: 1" + first + "2, COLUMN 2"},
+      {"LPF", "0 -888 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) 0\n1 0 1\n1 1 1\nCONSTANT 1\n",
+       "TAKEN OUT OF THE MODEL: 1" + first + "1, COLUMN 3"},
+      {"UZF", "1 3 0 0 0 0 10 20 0 1\n", "SETTING UZF PACKAGE TO INACTIVE"},
+      {"HYD", "1 50 -1\nBAS XX C 1 0.5 0.5 well\n", "Hydrograph Record will be ignored"},
       {"WEL", "1 0\n1\n1 1 2 -1\n\n# the other one\n1 1 3 -1\n", "WEL, LINE 6:\n 1 1 3 -1\n"},
       {"RCH", "1 0\n0\n\n", "A BLANK LINE STANDS IN THE PLACE OF RECHARGE"},
   };
