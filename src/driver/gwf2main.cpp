@@ -430,7 +430,9 @@ void explain_failure() {
   list_line(
       " - SEE \"CELL CONVERSIONS\" ABOVE: CELLS THAT DRY AND REWET TIME AND AGAIN NEED A "
       "SMALLER WETTING FACTOR");
-  list_line(" - ALLOW MORE OUTER ITERATIONS, DAMP THEM (0.5 TO 0.9), OR TAKE SHORTER TIME STEPS");
+  list_line(
+      " - ALLOW FIVE TIMES AS MANY OUTER ITERATIONS, AND IF THAT IS NOT ENOUGH SHORTER TIME STEPS");
+  list_line(" - DAMP THE ITERATIONS (0.5 TO 0.9) ONLY WHERE HEADS SWING: ALL OTHERS TAKE LONGER");
 }
 
 /// Writes what is due at the end of the run, also after a time step that did not converge.
