@@ -48,12 +48,11 @@ void read_areal_rates(View2<float> values, const ArealRates& rates, int flag, in
     UPARCLRACT(rates.type);
     for (int i = 0; i < 3; ++i) list_line();
     list_line(" ", rates.array.name, " array defined by the following parameters:");
-    if (flag == 0) {
-      list_line(" ERROR: When parameters are defined for the ", rates.type,
-                " Package, at least one parameter");
-      bad_input(input_unit, "must be specified each stress period -- STOP EXECUTION (", rates.stage,
-                ")");
-    }
+    if (flag == 0)
+      bad_input(input_unit, "ERROR: When parameters are defined for the ", rates.type,
+                " Package, at least one parameter\n must be specified each stress period -- STOP "
+                "EXECUTION (",
+                rates.stage, ")");
     UPARARRSUB2(values, 0, flag, input_unit, rates.type, rates.array.title, rates.type, print_code);
   }
   multiply_by_area(current<GRIDDATA>(), values);

@@ -66,7 +66,7 @@ void number_cells(BoundaryList& list) {
 /// Looks for values that no boundary has. They stay: some models use them on purpose.
 void check_values(const ListKind& kind, BoundaryList& list) {
   list.idle = 0;
-  if (kind.file_type == WEL || kind.file_type == CHD) return;
+  if (!kind.has_conductance) return;
   const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
   OddCells negative(std::string(kind.count) + " WITH A NEGATIVE CONDUCTANCE"),
       above("RIVERBEDS ABOVE THE STAGE OF THEIR RIVER");

@@ -24,6 +24,7 @@ struct ListKind {
   const char* parameter_type = nullptr;
   int values = 5;                         ///< of an entry: layer, row, column and the package's own
   int first_scaled = 5, last_scaled = 5;  ///< those that "SFAC" and a parameter's value multiply
+  bool has_conductance = false;           ///< as the second of its own values
   std::size_t auxiliary_limit = 20;
 
   // Words of the listing

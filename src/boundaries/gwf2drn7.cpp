@@ -8,6 +8,7 @@ constexpr ListKind DRAINS = [] {
   ListKind kind;
   kind.file_type = DRN;
   kind.package = kind.parameter_type = "DRN";
+  kind.has_conductance = true;
   kind.banner = "DRN -- DRAIN PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ";
   kind.maximum = "ACTIVE DRAINS";
   kind.auxiliary = kind.not_printed = "DRAIN";

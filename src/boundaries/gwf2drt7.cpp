@@ -57,6 +57,7 @@ constexpr ListKind RETURN_DRAINS = [] {
   ListKind kind;
   kind.file_type = DRT;
   kind.package = kind.parameter_type = "DRT";
+  kind.has_conductance = true;
   kind.banner = "DRT7 -- DRAIN RETURN PACKAGE, VERSION 7, 2/28/2006 INPUT READ FROM UNIT ";
   kind.maximum = "ACTIVE DRAINS WITH RETURN FLOW";
   kind.auxiliary = "DRAIN-RETURN FLOW";

@@ -34,10 +34,10 @@ void read_options(InputLine line, ETSDATA& ets) {
   print_option(ets.ETSOPT, "EVAPOTRANSPIRATION FROM", ets.ETSCBUNIT);
   look_for_flow_file(ets.ETSCBUNIT, "ETS");
   print_array_parameter_count(ets.ETSNPAR);
-  if (ets.ETSNSEG < 1) {
-    list_line(" ERROR: EVAPOTRANSPIRATION RATE FUNCTION MUST CONTAIN AT");
-    bad_input(line, "LEAST ONE SEGMENT -- STOP EXECUTION (GWF2ETS7ALP)");
-  }
+  if (ets.ETSNSEG < 1)
+    bad_input(line,
+              "ERROR: EVAPOTRANSPIRATION RATE FUNCTION MUST CONTAIN AT\n"
+              " LEAST ONE SEGMENT -- STOP EXECUTION (GWF2ETS7ALP)");
   if (ets.ETSNSEG == 1)
     list_line(" EVAPOTRANSPIRATION RATE FUNCTION IS LINEAR");
   else

@@ -67,10 +67,10 @@ void read_auxiliary(int unit, const Wording& wording, int count, TimedCells& cel
     const std::string name = text(next_upper_word(line), 16);
     const float weight = next_real(line);
     list_line(" ", name, fixed(double(weight), 11, 2));
-    if (weight < 0 || weight > 1) {
-      list_line("  Aborting. Weights for Auxiliary variables cannot");
-      bad_input(line, " be less than 0.0 or greater than 1.0.");
-    }
+    if (weight < 0 || weight > 1)
+      bad_input(line,
+                " Aborting. Weights for Auxiliary variables cannot\n"
+                "  be less than 0.0 or greater than 1.0.");
     cells.auxiliary.push_back({name, weight});
   }
 }
@@ -151,10 +151,10 @@ void read_times(int unit, View1<float> times) {
     print_in_fives(blanks(17), count,
                    [&times](int i) { return general_unscaled(double(times(i)), 12, 4); });
   }
-  const bool starts = times(1) == 0, increases = std::is_sorted(times.begin(), times.end());
-  if (!starts) list_line(" STARTING TIME FOR SPECIFIED FLOWS AND HEADS MUST BE ZERO. ABORTING.");
-  if (!increases) list_line(" TIMES FOR SPECIFIED FLOWS MUST INCREASE.  ABORTING.");
-  if (!starts || !increases) bad_input(list.record(), "THE LIST OF TIMES CANNOT BE USED");
+  if (times(1) != 0)
+    bad_input(list.record(), "STARTING TIME FOR SPECIFIED FLOWS AND HEADS MUST BE ZERO. ABORTING.");
+  if (!std::is_sorted(times.begin(), times.end()))
+    bad_input(list.record(), "TIMES FOR SPECIFIED FLOWS MUST INCREASE.  ABORTING.");
 }
 
 void print_options(const GRIDDATA& grid, const FHBDATA& fhb) {

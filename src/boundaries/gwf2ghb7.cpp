@@ -9,6 +9,7 @@ constexpr ListKind GENERAL_HEADS = [] {
   kind.file_type = GHB;
   kind.package = kind.parameter_type = "GHB";
   kind.auxiliary_limit = 5;
+  kind.has_conductance = true;
   kind.banner =
       "GHB -- GENERAL-HEAD BOUNDARY PACKAGE, VERSION 7, 5/2/2005\n"
       "         INPUT READ FROM UNIT ";

@@ -279,8 +279,9 @@ void start_result_files(const MNWDATA& mnw) {
              blanks(10), "Qin", blanks(10), "Qout", blanks(10), "Qsum", blanks(5), "H-Well",
              blanks(5), "QW-Avg");
   const std::filesystem::path folder = std::filesystem::path(mnw.MNWPREFIX).parent_path();
+  std::error_code error;  // of a folder that can't be looked at
   if (mnw.nodes_file.unit != 0 && mnw.wells_file.unit != 0 && !folder.empty() &&
-      !std::filesystem::is_directory(folder))
+      !std::filesystem::is_directory(folder, error))
     stop_run("THE TIME SERIES OF MULTI-NODE WELLS NEED THE FOLDER ", folder.string());
 }
 

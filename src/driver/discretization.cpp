@@ -140,10 +140,7 @@ void read_periods(int unit, GRIDDATA& grid) {
 }  // namespace
 
 void SGWF2BAS7ARDIS(GRIDDATA& grid) {
-  if (!grid.active(DIS)) {
-    list_line(" DIS file must be specified for TELLURA to run");
-    UHALT();
-  }
+  if (!grid.active(DIS)) stop_run("DIS file must be specified for TELLURA to run");
   const int unit = grid.unit_of(DIS);
   list_line();
   list_line(" DISCRETIZATION INPUT DATA READ FROM UNIT ", integer(unit, 4));

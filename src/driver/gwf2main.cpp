@@ -397,6 +397,7 @@ bool run_periods() {
   if (grid.active(ZAR2)) GWF2HUF7CHECK(MXITER, GRIDNUM);
   for (int KPERIOD = 1; KPERIOD <= grid.NPER; ++KPERIOD) {
     start_period(KPERIOD);
+    flush_files();  // only now do results take the place of those that were there
     for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
       start_step(KSTEP, KPERIOD);
       const bool converged = iterate(KSTEP, KPERIOD, MXITER);
@@ -428,7 +429,9 @@ void explain_failure() {
   list_line(
       " - SEE \"CELL CONVERSIONS\" ABOVE: CELLS THAT DRY AND REWET TIME AND AGAIN NEED A "
       "SMALLER WETTING FACTOR");
-  list_line(" - ALLOW MORE OUTER ITERATIONS, DAMP THEM (0.5 TO 0.9), OR TAKE SHORTER TIME STEPS");
+  list_line(
+      " - ALLOW FIVE TIMES AS MANY OUTER ITERATIONS, AND IF THAT IS NOT ENOUGH SHORTER TIME STEPS");
+  list_line(" - DAMP THE ITERATIONS (0.5 TO 0.9) ONLY WHERE HEADS SWING: ALL OTHERS TAKE LONGER");
 }
 
 /// Writes what is due at the end of the run, also after a time step that did not converge.

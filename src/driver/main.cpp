@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iostream>
 #include <string>
+#include <utility>
 
 #include "driver/gwf2main.hpp"
 #include "utilities/files.hpp"
@@ -22,18 +23,22 @@ void open_missing_console() {
   if (descriptor > STDERR_FILENO) close(descriptor);
 }
 
-/// What follows the last empty line of the listing, where a run that stops tells why.
+/// The last text of the listing behind an empty line: there a run that stops tells why.
 std::string last_words(const std::string& listing_name) {
   constexpr std::streamoff MOST = 2000;
   std::ifstream listing(listing_name, std::ios::binary | std::ios::ate);
   const std::streamoff size = std::max<std::streamoff>(listing.tellg(), 0);
   listing.seekg(std::max<std::streamoff>(size - MOST, 0));
   std::string words;
-  for (std::string line; std::getline(listing, line);)
-    if (line.find_first_not_of(' ') == std::string::npos)
-      words.clear();
-    else
-      words += '\n' + line;
+  bool ended = false;
+  for (std::string line; std::getline(listing, line);) {
+    if (line.find_first_not_of(' ') == std::string::npos) {
+      ended = true;
+      continue;
+    }
+    if (std::exchange(ended, false)) words.clear();
+    words += '\n' + line;
+  }
   return words;
 }
 

@@ -158,9 +158,6 @@ void SGWF2BAS7OPEN(int NAMEUNIT, GRIDDATA& grid) {
     }
   }
   if (grid.LISTUNIT == 0) UHALT("NAME FILE IS EMPTY.");
-  if (grid.IBASUNIT == 0) {
-    list_line(" BAS PACKAGE FILE HAS NOT BEEN OPENED.");
-    UHALT();
-  }
+  if (grid.IBASUNIT == 0) stop_run("BAS PACKAGE FILE HAS NOT BEEN OPENED.");
   close_file(NAMEUNIT);
 }

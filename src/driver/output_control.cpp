@@ -354,7 +354,8 @@ class StepNumbers {
   int last() const { return first_.back() - 1; }
   int operator()(int KPERIOD, int KSTEP) const {
     const auto period = std::size_t(std::clamp(KPERIOD, 0, int(first_.size()) - 2));
-    return first_[period] + std::clamp(KSTEP - 1, 0, first_[period + 1] - first_[period]);
+    const int steps = first_[period + 1] - first_[period];
+    return first_[period] + std::clamp(KSTEP, 1, steps + 1) - 1;
   }
 
  private:

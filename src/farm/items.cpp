@@ -71,7 +71,7 @@ void check_soil_map(const ZORDATA& zor) {
       is_complete = false;
       list_line("  ", integer(row, 6), "   ", integer(column, 6));
     }
-  if (!is_complete) halt_after_telling("cells of farms have no soil");
+  if (!is_complete) stop_run("CELLS OF FARMS HAVE NO SOIL");
 }
 
 // --- Crops ---

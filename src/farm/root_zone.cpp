@@ -10,10 +10,10 @@ namespace {
 constexpr double TOLERANCE = 1.0E-5;
 
 [[noreturn]] void stop_search(double D, const Cell& cell) {
-  put_line(CONSOLE, "TOO MANY BISECTIONS WHEN SOLVING ANALTYICAL FUNCTION ");
-  put_line(CONSOLE, "DEPTH(PSI) FOR A PRESSURE HEAD OF ", fixed(-D, 10, 2), " CM AT ROW ",
-           integer(cell.row, 5), " AND AT COLUMN ", integer(cell.column, 5));
-  UHALT();
+  stop_run(
+      "TOO MANY BISECTIONS WHEN SOLVING ANALTYICAL FUNCTION \n DEPTH(PSI) FOR A PRESSURE HEAD OF ",
+      fixed(-D, 10, 2), " CM AT ROW ", integer(cell.row, 5), " AND AT COLUMN ",
+      integer(cell.column, 5));
 }
 
 }  // namespace

@@ -49,7 +49,7 @@ std::vector<Entry> read_barriers(int unit, int count, std::string_view value_nam
     list_line();
     print_heading(value_name);
   }
-  bool all_are_neighbours = true;
+  ListedFaults faults;
   OddLines odd;
   for (int number = 1; number <= count; ++number) {
     InputLine line = records.next();
@@ -63,14 +63,12 @@ std::vector<Entry> read_barriers(int unit, int count, std::string_view value_nam
     if (print) print_barrier(number, entry);
     check_cell(entry.cell, line, number);
     check_cell(entry.next_cell, line, number);
-    if (!put_in_order(entry)) {
-      list_line(" ERROR DETECTED IN LOCATION DATA OF BARRIER NO. ", integer(number, 6));
-      all_are_neighbours = false;
-    }
+    if (!put_in_order(entry))
+      faults.note("ERROR DETECTED IN LOCATION DATA OF BARRIER NO. ", integer(number, 6));
     entries.push_back(entry);
   }
   odd.warn();
-  if (!all_are_neighbours) stop_run("A BARRIER LIES BETWEEN TWO CELLS BESIDE EACH OTHER");
+  faults.stop_if_any("A BARRIER LIES BETWEEN TWO CELLS BESIDE EACH OTHER");
   return entries;
 }
 

@@ -101,15 +101,11 @@ void read_layer_flags(int unit, GRIDDATA& grid, LPFDATA& lpf, bool THICKSTRT) {
 }
 
 void check_layer(const LPFDATA& lpf, int k) {
-  if (lpf.LAYWET(k) != 0 && lpf.LAYTYP(k) == 0) {
-    list_line(" LAYWET is not 0 and LAYTYP is 0 for layer: ", integer(k));
-    list_line(" LAYWET must be 0 if LAYTYP is 0");
-    UHALT();
-  }
-  if (lpf.LAYAVG(k) < 0 || lpf.LAYAVG(k) > 2) {
-    list_line(" ", integer(lpf.LAYAVG(k), 8), " IS AN INVALID LAYAVG VALUE -- MUST BE 0, 1, or 2");
-    UHALT();
-  }
+  if (lpf.LAYWET(k) != 0 && lpf.LAYTYP(k) == 0)
+    stop_run("LAYWET is not 0 and LAYTYP is 0 for layer: ", integer(k),
+             "\n LAYWET must be 0 if LAYTYP is 0");
+  if (lpf.LAYAVG(k) < 0 || lpf.LAYAVG(k) > 2)
+    stop_run(integer(lpf.LAYAVG(k), 8), " IS AN INVALID LAYAVG VALUE -- MUST BE 0, 1, or 2");
 }
 
 /// How many layers have an array of their own for what only some layers have.

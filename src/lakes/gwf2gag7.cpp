@@ -24,11 +24,9 @@ Gage read_gage(int unit) {
   };
   Gage gage;
   const int number = signed_number();
-  if (number == 0) {
-    list_line();
-    list_line("*** ERROR *** Expected non-zero value for segment no.");
-    bad_input(list.record(), blanks(24), "EXECUTION STOPPING");
-  }
+  if (number == 0)
+    bad_input(list.record(), "*** ERROR *** Expected non-zero value for segment no.\n", blanks(25),
+              "EXECUTION STOPPING");
   gage.segment = std::max(number, 0);
   gage.lake = std::max(-number, 0);
   if (gage.lake == 0) gage.reach = list.integer();

@@ -112,8 +112,8 @@ constexpr FlowObservationKind SPECIFIED_HEADS = [] {
 struct FlowFile {
   int unit, NQGROUPS, NQCELLS, NQTOBS;
   float TOFFMULT = 1;
-  int cells = 0;        ///< read so far
-  bool faulty = false;  ///< whether the listing names a cell outside the grid
+  int cells = 0;          ///< read so far
+  ListedFaults faults{};  ///< cells outside the grid
 };
 
 /// The run can't tell flows without the package that they come from.
@@ -167,9 +167,8 @@ ObservedCell read_cell(const FlowObservationKind& kind, const GRIDDATA& grid, Fl
   if (!Range(grid.NROWS).holds(place.row) || !Range(grid.NCOLS).holds(place.column) ||
       (kind.boundary_type == CHD && !has_layer)) {
     list_line();
-    list_line(" ROW OR COLUMN NUMBER INVALID -- STOP EXECUTION (", kind.reader, ")");
+    file.faults.note("ROW OR COLUMN NUMBER INVALID -- STOP EXECUTION (", kind.reader, ")");
     list_line();
-    file.faulty = true;
     return {};
   }
   return {place, values[3], has_layer ? grid.cell_number(place) : 0};
@@ -224,7 +223,7 @@ void read_flow_observations(const FlowObservationKind& kind, int GRIDNUM, FLOWOB
   list_line(" OBSERVED ", kind.name, "-CELL FLOW DATA");
   list_line(" -- TIME OFFSETS ARE MULTIPLIED BY: ", general_unscaled(double(file.TOFFMULT), 12, 5));
   for (int i = 0; i < file.NQGROUPS; ++i) read_group(kind, grid, file, data);
-  if (file.faulty) stop_run(kind.found_faults);
+  file.faults.stop_if_any(kind.found_faults);
   if (int(data.observations.size()) < file.NQTOBS)
     bad_input(file.unit, "THE GROUPS HAVE FEWER OBSERVATIONS THAN THE FILE ANNOUNCES");
 }

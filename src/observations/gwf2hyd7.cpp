@@ -10,6 +10,7 @@
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -57,7 +58,7 @@ int for_each_request(const HYDDATA& hyd, std::string_view package, Action action
 void reject(const HydrographRecord& record, const std::string& reason) {
   list_line(reason);
   list_line(record.text);
-  list_line(IGNORED);
+  list_warning(IGNORED);
 }
 
 // --- Points in the aquifer ---
@@ -233,7 +234,7 @@ void take_reach_points(const GRIDDATA& grid, HYDDATA& hyd, const std::string& pa
         find_reaches(reaches, point);
         if (point[0].reach < 0) {
           list_line("  Hydrograph specified for non-existent stream reach");
-          return list_line(IGNORED);
+          return list_warning(IGNORED);
         }
         if (request.INTYP != "C")
           return reject(record, " Invalid interpolation type was found on the following record:");

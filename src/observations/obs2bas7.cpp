@@ -68,8 +68,8 @@ bool is_active(const GRIDDATA& grid, const Cell& cell) {
 struct HeadFile {
   int unit, NH, MOBS, MAXM;
   float TOFFMULT = 1;
-  int multilayer = 0;   ///< observations in several layers so far
-  bool faulty = false;  ///< whether the listing names a fault
+  int multilayer = 0;  ///< observations in several layers so far
+  ListedFaults faults{};
 };
 
 HeadFile read_sizes(int unit, OBSDATA& obs) {
@@ -136,9 +136,9 @@ void read_screens(HeadFile& file, const std::string& label, ObservedWell& well,
   }
   list_line(line);
   if (std::fabs(1 - sum) <= 0.02) return;
-  list_line(label, " MULTILAYER PROPORTIONS DO NOT SUM TO 1.0 -- STOP EXECUTION (OBS2BAS7AR)");
+  file.faults.note(label,
+                   " MULTILAYER PROPORTIONS DO NOT SUM TO 1.0 -- STOP EXECUTION (OBS2BAS7AR)");
   list_line();
-  file.faulty = true;
 }
 
 /// Finds the cells whose heads count. Beyond the grid's edge an offset has no neighbour to go to.
@@ -146,14 +146,12 @@ void place_well(const GRIDDATA& grid, HeadFile& file, const std::string& label,
                 ObservedWell& well) {
   for (const WellScreen& screen : well.screens) {
     if (Range(grid.NLAYS).holds(screen.layer)) continue;
-    list_line(label, " LAYER INVALID -- STOP EXECUTION (OBS2BAS7AR)");
+    file.faults.note(label, " LAYER INVALID -- STOP EXECUTION (OBS2BAS7AR)");
     list_line();
-    file.faulty = true;
   }
   if (!is_in_plane(grid, {1, well.row, well.column})) {
-    list_line(label, " ROW OR COLUMN NUMBER INVALID -- STOP EXECUTION (OBS2BAS7HRP)");
+    file.faults.note(label, " ROW OR COLUMN NUMBER INVALID -- STOP EXECUTION (OBS2BAS7HRP)");
     list_line();
-    file.faulty = true;
     return;
   }
   if (!Range(grid.NROWS).holds(next_on_side(well.row, well.ROWOFFSET))) well.ROWOFFSET = 0;
@@ -207,7 +205,7 @@ void read_well(const GRIDDATA& grid, HeadFile& file, OBSDATA& obs) {
     list_observation(number, record);
   else
     add_observation(obs.observations, record, list, file.TOFFMULT, ObservationKind::head);
-  const std::string label = " FOR OBS" + std::string(integer(number, 5));
+  const std::string label = "FOR OBS" + std::string(integer(number, 5));
   if (well.layer < 0)
     read_screens(file, label, well, list.record());
   else
@@ -302,8 +300,8 @@ void OBS2BAS7AR(int GRIDNUM) {
   print_headings(file.TOFFMULT);
   while (int(obs.observations.size()) < file.NH) read_well(grid, file, obs);
   print_wells(obs);
-  if (file.faulty)
-    stop_run("ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n STOP EXECUTION -- (OBS2BAS7AR)");
+  file.faults.stop_if_any(
+      "ERROR: SEARCH ABOVE FOR ERROR MESSAGE(S)\n STOP EXECUTION -- (OBS2BAS7AR)");
   for (std::size_t i = 0; i < obs.observations.size(); ++i) {
     const ObservationTime& time = obs.observations[i].time;
     for (const int step : {time.step - 1, time.step})

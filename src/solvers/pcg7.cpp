@@ -8,6 +8,7 @@
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -87,8 +88,9 @@ void PCG7AR(int GRIDNUM) {
 
 namespace {
 
-/// A cell without a conductance to any other cannot be solved.
+/// A cell without a conductance to any other cannot be solved, and its water is gone.
 void eliminate_cells(GRIDDATA& grid, const std::vector<int>& isolated) {
+  OddCells eliminated("CELLS WITHOUT A CONDUCTANCE TO ANY OTHER ARE TAKEN OUT OF THE MODEL");
   for (const int number : isolated) {
     const auto [layer, row, column] = grid.cell_at(number);
     if (grid.IBOUND(column, row, layer) < 0) continue;
@@ -99,7 +101,9 @@ void eliminate_cells(GRIDDATA& grid, const std::vector<int>& isolated) {
     grid.IBOUND(column, row, layer) = 0;
     grid.HNEW(column, row, layer) = double(current<BASDATA>().HDRYCELL);
     grid.CELLDIAG(column, row, layer) = grid.CELLRHS(column, row, layer) = 0.0;
+    eliminated.note(number);
   }
+  eliminated.warn();
 }
 
 /// With all of the fill-in pivots shrink towards 0 where boundaries are far away, as in the sand

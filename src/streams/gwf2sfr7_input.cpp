@@ -15,11 +15,10 @@ namespace {
 
 /// The options that only a negative number of reaches brings.
 void read_alternate_options(InputLine& line, SFRDATA& sfr) {
-  if (sfr.NSFRPAR > 0) {
-    list_line();
-    list_line(" NSTRM IS NEGATIVE AND NSFRPAR IS GREATER THAN ZERO ");
-    bad_input(line, " ALTERNATE SFR7 OPTIONS DO NOT SUPPORT PARAMETERS--PROGRAM STOPPING ");
-  }
+  if (sfr.NSFRPAR > 0)
+    bad_input(line,
+              "NSTRM IS NEGATIVE AND NSFRPAR IS GREATER THAN ZERO \n"
+              "  ALTERNATE SFR7 OPTIONS DO NOT SUPPORT PARAMETERS--PROGRAM STOPPING ");
   sfr.NSTRM = -sfr.NSTRM;
   sfr.ISFROPT = next_integer(line);
   if (sfr.ISFROPT < 0 || sfr.ISFROPT > 5) bad_input(line, "ISFROPT MUST LIE BETWEEN 0 AND 5");
@@ -196,8 +195,8 @@ void check_order(const InputLine& line, const SFRDATA& sfr, const Reach& reach) 
   if (new_segment && reach.segment != before.segment + 1)
     bad_input(line, " SEGMENTS MUST BE IN ORDER FROM 1 THROUGH NSS");
   if (reach.number == (new_segment ? 1 : before.number + 1)) return;
-  list_line(" EACH SEGMENT MUST START WITH REACH 1, AND");
-  bad_input(line, " REACHES MUST BE NUMBERED CONSECUTIVELY");
+  bad_input(line,
+            "EACH SEGMENT MUST START WITH REACH 1, AND\n  REACHES MUST BE NUMBERED CONSECUTIVELY");
 }
 
 Reach read_reach(int unit, const GRIDDATA& grid, const SFRDATA& sfr, int entry, ReachSoil& soil) {

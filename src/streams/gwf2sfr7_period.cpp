@@ -97,8 +97,8 @@ void check_links(int unit, int n, const SFRDATA& sfr, const LakesForStreams& lak
     if (to > sfr.NSS)
       list_warning(" *** WARNING *** SEGMENT", integer(n, 6), " NAMES SEGMENT", integer(to, 6),
                    ", WHICH DOES NOT EXIST: NO WATER FLOWS BETWEEN THEM");
-    if (to < 0 && !lakes.lakes.empty() && -to > int(lakes.lakes.size()))
-      bad_input(unit, "STREAM SEGMENT", integer(n, 6), " NAMES LAKE", integer(-to, 6),
+    if (!lakes.lakes.empty() && to < -int(lakes.lakes.size()))
+      bad_input(unit, "STREAM SEGMENT", integer(n, 6), " NAMES LAKE", integer(-1LL * to, 6),
                 ", WHICH DOES NOT EXIST");
   }
   if (std::abs(sfr.IRDFLG) == 2 && input.SEGSRC > 0 && (n == 1 || n == sfr.NSS))
@@ -207,11 +207,11 @@ void prepare_segment(SFRDATA& sfr, Segment& segment) {
 // --- Diversions that follow the land ---
 
 void check_slope(int unit, Reach& reach) {
-  if (reach.slope < 0) {
-    list_line(" ERROR: SLOPE IN DIVERSION SEGMENT CANNOT BE NEGATIVE:");
-    list_line(" INCREASE STREAMBED ELEVATION AT UPSTREAM END OF SEGMENT, OR");
-    bad_input(unit, "DECREASE STREAMBED ELEVATION AT DOWNSTREAM END OF SEGMENT!");
-  }
+  if (reach.slope < 0)
+    bad_input(unit,
+              "ERROR: SLOPE IN DIVERSION SEGMENT CANNOT BE NEGATIVE:\n"
+              " INCREASE STREAMBED ELEVATION AT UPSTREAM END OF SEGMENT, OR\n"
+              " DECREASE STREAMBED ELEVATION AT DOWNSTREAM END OF SEGMENT!");
   if (reach.slope >= 1E-7) return;
   list_line(" SLOPE FOR SEGMENT AND REACH ", integer(reach.segment, 5), " ",
             integer(reach.number, 5), " IS WITH ", general(reach.slope, 12, 4),

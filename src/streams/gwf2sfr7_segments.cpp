@@ -189,9 +189,8 @@ void read_segment(int unit, FreeList& line, const SFRDATA& sfr, int n, bool firs
 int read_number(int unit, FreeList& line, const SFRDATA& sfr, int entry, const char* item) {
   const int n = line.integer();
   if (n >= 1 && n <= sfr.NSS) return n;
-  list_line(" ");
-  list_line(" SEGMENT NUMBER (NSEG) OUT OF RANGE: ", integer(n, 6));
-  bad_input(unit, "READING ENTRY ", integer(entry, 6), " OF ITEM ", item);
+  bad_input(unit, "SEGMENT NUMBER (NSEG) OUT OF RANGE: ", integer(n, 6), "\n READING ENTRY ",
+            integer(entry, 6), " OF ITEM ", item);
 }
 
 // --- The listing ---

@@ -34,10 +34,8 @@ void add_weights(SWTDATA& swt, const GRIDDATA& grid, int last_layer) {
 }
 
 [[noreturn]] void stop_at_negative_stress(const Cell& cell) {
-  list_line(" NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):", integer(cell.row, 5),
-            integer(cell.column, 5), integer(cell.layer, 5));
-  list_line("   ABORTING...");
-  UHALT();
+  stop_run("NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):", integer(cell.row, 5),
+           integer(cell.column, 5), integer(cell.layer, 5), "\n   ABORTING...");
 }
 
 /// What turns the coefficients of a cell's beds into storages: their wet part, if only that counts,

@@ -74,11 +74,9 @@ void check_thickness(const SWTDATA& swt, const GRIDDATA& grid) {
         if (grid.IBOUND(column, row, layer) <= 0 ||
             grid.top(layer)(column, row) > grid.bottom(layer)(column, row))
           continue;
-        list_line(" STOPPING-- zero or negative layer thickness ");
-        list_line(" found at (row, column, layer):", integer(row, 5), integer(column, 5),
-                  integer(layer, 5));
-        list_line("  Check layer elevation arrays in DIS input.");
-        UHALT();
+        stop_run("STOPPING-- zero or negative layer thickness \n found at (row, column, layer):",
+                 integer(row, 5), integer(column, 5), integer(layer, 5),
+                 "\n  Check layer elevation arrays in DIS input.");
       }
 }
 

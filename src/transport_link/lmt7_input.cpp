@@ -9,6 +9,7 @@
 #include "transport_link/lmt7.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -46,11 +47,13 @@ void read_keyword(InputLine line, LinkInput& input) {
     if (unit > 0) input.unit = unit;
   } else if (keyword == "OUTPUT_FILE_HEADER") {
     const std::string header = next_upper_word(line);
-    if (header == "STANDARD")
+    if (header == "STANDARD") {
+      count_warning();
       tell({"WARNING READING LMT PACKAGE INPUT DATA:",
             "[STANDARD] HEADER NO LONGER SUPPORTED; [EXTENDED] HEADER USED INSTEAD."});
-    else if (!header.empty() && header != "EXTENDED")
+    } else if (!header.empty() && header != "EXTENDED") {
       refuse_input("INVALID OUTPUT_FILE_HEADER CODE: " + header);
+    }
   } else if (keyword == "OUTPUT_FILE_FORMAT") {
     const std::string format = next_upper_word(line);
     if (!format.empty() && format != "FORMATTED" && format != "UNFORMATTED")
@@ -97,7 +100,7 @@ void warn_of_missing_flows(const GRIDDATA& grid) {
         std::pair(ZOR, " ZOR")})
     if (grid.active(type)) missing += keyword;
   if (missing.empty()) return;
-  list_line(" WARNING: THE LINK FILE DOES NOT HOLD THE FLOWS OF THESE PACKAGES:", missing);
+  list_warning(" WARNING: THE LINK FILE DOES NOT HOLD THE FLOWS OF THESE PACKAGES:", missing);
   list_line(" A TRANSPORT MODEL THAT READS IT LACKS THEIR SOURCES AND SINKS");
 }
 

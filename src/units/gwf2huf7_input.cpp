@@ -101,11 +101,9 @@ Array1<int> read_layer_flags(int unit, GRIDDATA& grid) {
   int convertible = 0, wettable = 0;
   for (int k = 1; k <= grid.NLAYS; ++k) {
     if (LTHUF(k) != 0) LTHUF(k) = ++convertible;
-    if (LAYWT(k) != 0 && LTHUF(k) == 0) {
-      list_line(" LAYWT is not 0 and LTHUF is 0 for layer:", integer(k, 4));
-      list_line(" LAYWT must be 0 if LTHUF is 0");
-      UHALT();
-    }
+    if (LAYWT(k) != 0 && LTHUF(k) == 0)
+      stop_run("LAYWT is not 0 and LTHUF is 0 for layer:", integer(k, 4),
+               "\n LAYWT must be 0 if LTHUF is 0");
     if (LAYWT(k) != 0) LAYWT(k) = ++wettable;
     list_line(" ", integer(k, 4), integer(LTHUF(k), 10),
               LTHUF(k) == 0 ? "      CONFINED" : "   CONVERTIBLE", integer(LAYWT(k), 10),

@@ -11,6 +11,7 @@
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -21,7 +22,7 @@ constexpr double NOTHING = 1E-15;
 
 void list_note(std::string_view first, std::string_view second) {
   for (int i = 0; i < 2; ++i) list_line();
-  list_line(first);
+  list_warning(first);
   list_line();
   list_line(second);
   for (int i = 0; i < 3; ++i) list_line();
@@ -183,12 +184,12 @@ void take_yields(const GRIDDATA& grid, UZFDATA& uzf, View2<const int> highest, S
     const int k = highest(column, row);
     if (grid.IBOUND(column, row, k) <= 0) return true;
     const FlowLayer& layer = flow.layer(k);
-    if (!grid.active(ZAR2) && !layer.open_top && layer.storage_below_top.empty()) {
-      list_line(" PROGRAM TERMINATED-", grid.active(BCF6) ? "LAYER TYPE IN BCF6" : "LAYTYP IN LPF",
-                " PACKAGE MUST BE GREATER THAN ZERO FOR UPPERMOST ACTIVE CELL");
-      stop_run("SO SPECIFIC YIELD CAN BE USED FOR COMPUTING RESIDUAL WATER CONTENT-- CELL ",
-               "LAYER,ROW,COLUMN: ", integer(k, 5), integer(row, 5), integer(column, 5));
-    }
+    if (!grid.active(ZAR2) && !layer.open_top && layer.storage_below_top.empty())
+      stop_run(
+          "PROGRAM TERMINATED-", grid.active(BCF6) ? "LAYER TYPE IN BCF6" : "LAYTYP IN LPF",
+          " PACKAGE MUST BE GREATER THAN ZERO FOR UPPERMOST ACTIVE CELL\n SO SPECIFIC YIELD CAN "
+          "BE USED FOR COMPUTING RESIDUAL WATER CONTENT-- CELL LAYER,ROW,COLUMN: ",
+          integer(k, 5), integer(row, 5), integer(column, 5));
     float& yield = soil.yield(column, row) = specific_yield(grid, layer, column, row);
     return check_property(double(yield), "SPECIFIC YIELD FOR UPPERMOST ACTIVE CELL", column, row,
                           false);

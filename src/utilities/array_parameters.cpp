@@ -117,10 +117,10 @@ void read_cluster_arrays(InputLine& line, int cluster, std::string_view heading)
     table.CLUSTERS(cluster_multiplier, cluster) = number;
   }
   if (!same_name(zones, "ALL")) {
-    if (last < cluster_first_value) {
-      list_line(" There were no zone values specified in the cluster");
-      bad_input(line, "At least one zone must be specified");
-    }
+    if (last < cluster_first_value)
+      bad_input(line,
+                "There were no zone values specified in the cluster\n"
+                " At least one zone must be specified");
     std::string values;
     for (int v = cluster_first_value; v <= last; ++v)
       values += integer(table.CLUSTERS(v, cluster), 5);
@@ -194,10 +194,9 @@ void UPARARRSUB2(View2<float> array, int layer, int count, int input_unit, std::
     InputLine line = read_record(input_unit);
     const std::string name = take_parameter_name(line, package);
     const int slot = find_parameter(name);
-    if (slot == 0) {
-      list_line(" Error in ", package, " file:");
-      bad_input(line, "The above parameter must be defined prior to its use");
-    }
+    if (slot == 0)
+      bad_input(line, "Error in ", package,
+                " file:\n The above parameter must be defined prior to its use: ", name);
     check_parameter_type(slot, type, package);
     activate_parameter(line, slot, package, "UPARARRSUB2");
     UPARCLUADD(array, slot, layer, i == 0);
@@ -233,14 +232,12 @@ void UPARARRCK(View3<const int> IBOUND, int layer, std::string_view type) {
       if (table.CLUSTERS(cluster_layer, c) == layer)
         add_cluster(covered, c, [](std::ptrdiff_t) { return 1.0F; });
   }
-  bool complete = true;
+  ListedFaults missing;
   for (int irow = 1; irow <= IBOUND.extent(2); ++irow) {
-    for (int icol = 1; icol <= IBOUND.extent(1); ++icol) {
-      if (IBOUND(icol, irow, layer) == 0 || covered(icol, irow) > 0) continue;
-      complete = false;
-      list_line(" ROW: ", integer(irow, 5), ", COLUMN: ", integer(icol, 5), " IN LAYER ",
-                integer(layer, 3), " NOT DEFINED FOR PARAMETER TYPE ", type);
-    }
+    for (int icol = 1; icol <= IBOUND.extent(1); ++icol)
+      if (IBOUND(icol, irow, layer) != 0 && covered(icol, irow) <= 0)
+        missing.note("ROW: ", integer(irow, 5), ", COLUMN: ", integer(icol, 5), " IN LAYER ",
+                     integer(layer, 3), " NOT DEFINED FOR PARAMETER TYPE ", type);
   }
-  if (!complete) stop_run("PARAMETER DEFINITIONS INCOMPLETE -- STOP EXECUTION (UPARARRCK)");
+  missing.stop_if_any("PARAMETER DEFINITIONS INCOMPLETE -- STOP EXECUTION (UPARARRCK)");
 }

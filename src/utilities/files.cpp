@@ -1,6 +1,7 @@
 #include "utilities/files.hpp"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -47,13 +48,21 @@ int other_unit_of(const FileIdentity& identity, const File* self = nullptr) {
   return 0;
 }
 
+/// Whether the shell sends the console's output to this file.
+bool takes_console(const FileIdentity& identity) {
+  struct stat status {};
+  for (const int descriptor : {STDOUT_FILENO, STDERR_FILENO})
+    if (identity && fstat(descriptor, &status) == 0 && identity_in(status) == identity) return true;
+  return false;
+}
+
 std::FILE* open_stream(const std::string& name, FileSettings& settings) {
-  if (settings.status == FileStatus::replace) return std::fopen(name.c_str(), "w+b");
   if (settings.action == FileAction::read) return std::fopen(name.c_str(), "rb");
   std::FILE* stream = std::fopen(name.c_str(), "r+b");
-  if (stream == nullptr && errno == ENOENT && settings.status == FileStatus::unknown)
+  if (stream == nullptr && errno == ENOENT && settings.status != FileStatus::old)
     return std::fopen(name.c_str(), "w+b");
-  if (stream == nullptr && (errno == EACCES || errno == EROFS || errno == EPERM)) {
+  if (stream == nullptr && settings.status != FileStatus::replace &&
+      (errno == EACCES || errno == EROFS || errno == EPERM)) {
     settings.action = FileAction::read;
     stream = std::fopen(name.c_str(), "rb");
   }
@@ -193,7 +202,7 @@ bool File::read(void* data, std::size_t bytes) {
 }
 
 void File::keep_input() const {
-  if (writing_) return;
+  if (writing_ && !waits()) return;
   if (const int unit = other_unit_of(identity_, this); unit != 0)
     stop_run("FILE ", name_, " CANNOT BE WRITTEN: IT IS ALSO OPEN ON UNIT", integer(unit, 5));
   if (!identity_) return;  // devices have no length to cut
@@ -207,17 +216,24 @@ void File::keep_input() const {
 void File::start_writing() {
   if (stream_ != stdout) keep_input();
   writing_ = true;
-  if (stream_ == stdout || !identity_) return;
+  if (stream_ == stdout || !identity_ || waits()) return;
   const std::int64_t position = block_offset_ + std::int64_t(at_);
   std::error_code error;
   std::filesystem::resize_file(name_, std::uintmax_t(position), error);
   if (error || std::fseek(stream_, long(position), SEEK_SET) != 0) write_failed(name_);
 }
 
+void File::replace() {
+  settings_.status = FileStatus::old;
+  block_offset_ = 0;
+  at_ = filled_ = 0;
+  start_writing();
+}
+
 void File::write(const void* data, std::size_t bytes) {
   if (!writing_) start_writing();
   if (output_.size() + bytes > OUTPUT_BLOCK && !flush()) write_failed(name_);
-  if (bytes < OUTPUT_BLOCK) {
+  if (bytes < OUTPUT_BLOCK || waits()) {
     output_.append(static_cast<const char*>(data), bytes);
   } else if (std::fwrite(data, 1, bytes, stream_) != bytes) {
     write_failed(name_);
@@ -225,6 +241,7 @@ void File::write(const void* data, std::size_t bytes) {
 }
 
 bool File::flush() {
+  if (waits()) return true;
   const bool taken = std::fwrite(output_.data(), 1, output_.size(), stream_) == output_.size() &&
                      std::fflush(stream_) == 0;
   output_.clear();
@@ -234,8 +251,9 @@ bool File::flush() {
 std::string open_file(int unit, const std::string& name, FileSettings settings) {
   std::error_code error;
   if (std::filesystem::is_directory(name, error)) return "it is a folder";
+  const FileIdentity identity = identity_of(name);
+  if (takes_console(identity)) return "the console's output goes there";
   if (settings.status == FileStatus::replace) {
-    const FileIdentity identity = identity_of(name);
     if (const int other = other_unit_of(identity); other != 0)
       return "it is in use on unit " + std::to_string(other) + " and would be emptied";
     if (inputs_read.count(identity) != 0) return "the run has read it, and it would be emptied";
@@ -252,6 +270,7 @@ void open_input(int unit, const std::string& name, FileForm form) {
 }
 void open_output(int unit, const std::string& name, FileForm form) {
   open_or_stop(unit, name, {form, FileStatus::replace});
+  open_files.at(unit)->replace();
 }
 
 void append_to_file(const std::string& name, std::string_view text) {
@@ -283,6 +302,7 @@ std::string file_name(int unit) {
 void close_file(int unit) {
   const auto place = open_files.find(unit);
   if (place == open_files.end()) return;
+  if (place->second->waits() && place->second->is_written()) place->second->replace();
   if (!place->second->close()) write_failed(place->second->name());
   const FileIdentity& identity = place->second->identity();
   if (identity && !place->second->can_write()) inputs_read.insert(identity);
@@ -304,9 +324,16 @@ File& binary_output(int unit, std::string_view purpose) {
 }
 
 int listing() { return listing_unit; }
-void set_listing(int unit) { listing_unit = unit; }
+void set_listing(int unit) {
+  open_files.at(unit)->replace();
+  listing_unit = unit;
+}
 
 void flush_files() {
+  for (const auto& [unit, file] : open_files)
+    if (file->waits()) file->keep_input();  // no file is emptied unless all can be
+  for (const auto& [unit, file] : open_files)
+    if (file->waits()) file->replace();
   for (const auto& [unit, file] : open_files)
     if (!file->flush()) write_failed(file->name());
 }

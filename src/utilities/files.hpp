@@ -15,6 +15,8 @@ inline constexpr int CONSOLE = 0;
 inline constexpr int OPENCLOSE_UNIT = 99;
 
 enum class FileForm { text, binary };
+/// A file to be replaced keeps what it has until flush_files. So a run can begin with what an
+/// earlier one left there, and one that its input stops leaves the old results.
 enum class FileStatus { unknown, old, replace };
 enum class FileAction { read, read_write };
 
@@ -58,6 +60,8 @@ class File {
   FileForm form() const { return settings_.form; }
   bool can_write() const { return settings_.action == FileAction::read_write; }
   bool is_written() const { return writing_; }
+  /// Whether it is still to be replaced; what is written to it waits in memory.
+  bool waits() const { return settings_.status == FileStatus::replace; }
   /// The number of the record read last, counted from 1.
   int record_number() const { return record_number_; }
 
@@ -72,6 +76,8 @@ class File {
 
   /// Stops the run where a first write would cut off what the run reads.
   void keep_input() const;
+  /// Empties a file that waits.
+  void replace();
   void write(const void* data, std::size_t bytes);
   void write(std::string_view text) { write(text.data(), text.size()); }
   /// Hands everything written to the operating system; false when it was not taken.
@@ -131,10 +137,11 @@ void write_binary(int unit, const Values&... values) {
 
 /// The listing file's unit; the console until it is open.
 int listing();
+/// From now on this file is the listing, and replaces the old one.
 void set_listing(int unit);
 
-/// Hands every file's output to the operating system. A file that cannot take it (a full disk)
-/// stops the run.
+/// Hands every file's output to the operating system, and empties those that wait to be replaced. A
+/// file that cannot take it (a full disk) stops the run.
 void flush_files();
 /// Closes every file, keeping all that was written. Returns the first file that lost something.
 std::string close_files();

@@ -29,11 +29,10 @@ ListParameter UPARLSTRP(int& next_row, std::ptrdiff_t rows, int input_unit,
 
   const std::int64_t last =
       next_row - 1 + std::int64_t(std::max(parameter.instances, 1)) * parameter.size;
-  if (last > rows) {
-    list_line(" EXCEEDED THE MAXIMUM NUMBER OF LIST ENTRIES:");
-    list_line(" ", integer(last), " list entries have been specified");
-    bad_input(input_unit, "The maximum number of list entries is ", integer(rows));
-  }
+  if (last > rows)
+    bad_input(input_unit, "EXCEEDED THE MAXIMUM NUMBER OF LIST ENTRIES:\n ", integer(last),
+              " list entries have been specified\n The maximum number of list entries is ",
+              integer(rows));
   table.PARLOC(parameter_first, parameter.slot) = next_row;
   table.PARLOC(parameter_last, parameter.slot) = int(last);
   next_row = int(last) + 1;

@@ -92,5 +92,23 @@ template <class... Pieces>
   halt_after_telling(reason);
 }
 
+/// Faults that the listing names one by one. The run stops after the last of them and repeats the
+/// first, so that the reason stands together.
+class ListedFaults {
+ public:
+  template <class... Pieces>
+  void note(const Pieces&... pieces) {
+    const std::string fault = joined(pieces...);
+    list_line(" ", fault);
+    if (first_.empty()) first_ = fault;
+  }
+  void stop_if_any(std::string_view message) const {
+    if (!first_.empty()) stop_run(first_, "\n ", message);
+  }
+
+ private:
+  std::string first_;
+};
+
 /// An empty line, then one blank and both texts.
 void UMSGLINE(std::string_view first, std::string_view second, int unit);

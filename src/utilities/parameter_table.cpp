@@ -42,18 +42,15 @@ ParameterDefinition read_definition(int input_unit, bool may_have_instances,
   parameter.size = next_integer(line);
   const std::string stop = "-- STOP EXECUTION (" + std::string(routine) + ")";
   if (parameter.name.empty()) bad_input(line, "Blank parameter name ", stop);
-  if (parameter.size < 1) {
-    list_line(" ERROR:  DEFINITION FOR PARAMETER ", quoted(parameter.name), " INCLUDES NO ",
-              contents);
-    bad_input(line, "  ", stop);
-  }
+  if (parameter.size < 1)
+    bad_input(line, "ERROR:  DEFINITION FOR PARAMETER ", quoted(parameter.name), " INCLUDES NO ",
+              contents, "\n   ", stop);
   if (may_have_instances && next_upper_word(line) == "INSTANCES") {
     parameter.instances = next_integer(line);
-    if (parameter.instances < 1) {
-      list_line();
-      list_line(" *** ERROR: NUMINST SPECIFIED LESS THAN 1 FOR PARAMETER ", quoted(parameter.name));
-      bad_input(line, blanks(11), "OF TYPE ", quoted(parameter.type), " ", stop);
-    }
+    if (parameter.instances < 1)
+      bad_input(line, "*** ERROR: NUMINST SPECIFIED LESS THAN 1 FOR PARAMETER ",
+                quoted(parameter.name), "\n", blanks(12), "OF TYPE ", quoted(parameter.type), " ",
+                stop);
   }
   parameter.slot = define(parameter, line);
   return parameter;
@@ -78,11 +75,10 @@ void reserve_instances(const ParameterDefinition& parameter, int input_unit) {
   if (parameter.instances == 0) return;
   list_line("   NUMBER OF INSTANCES: ", integer(parameter.instances, 4));
   const std::int64_t names = std::int64_t(table.INSTNEXT) - 1 + parameter.instances;
-  if (names > MAX_INSTANCES) {
-    list_line(" EXCEEDED THE MAXIMUM NUMBER OF INSTANCES:");
-    list_line(" ", integer(names), " instances have been specified");
-    bad_input(input_unit, "The maximum number of instances is ", integer(MAX_INSTANCES));
-  }
+  if (names > MAX_INSTANCES)
+    bad_input(input_unit, "EXCEEDED THE MAXIMUM NUMBER OF INSTANCES:\n ", integer(names),
+              " instances have been specified\n The maximum number of instances is ",
+              integer(MAX_INSTANCES));
   table.INSTNEXT += parameter.instances;
   table.INSTNAMES.resize(std::size_t(table.INSTNEXT));
 }
@@ -97,12 +93,10 @@ void UINSRP(int instance, int input_unit, int slot, bool echo) {
   }
   std::string* const names =
       &table.INSTNAMES[std::size_t(table.PARLOC(parameter_first_instance, slot))];
-  for (int i = 0; i < instance - 1; ++i) {
-    if (!same_name(names[i], name)) continue;
-    list_line();
-    list_line(" *** ERROR: ", quoted(names[i]), " IS A DUPLICATE INSTANCE NAME FOR THIS PARAMETER");
-    bad_input(line, "-- STOP EXECUTION (UINSRP)");
-  }
+  for (int i = 0; i < instance - 1; ++i)
+    if (same_name(names[i], name))
+      bad_input(line, "*** ERROR: ", quoted(names[i]),
+                " IS A DUPLICATE INSTANCE NAME FOR THIS PARAMETER\n -- STOP EXECUTION (UINSRP)");
   names[instance - 1] = name;
 }
 
@@ -124,10 +118,10 @@ void check_parameter_type(int slot, std::string_view type, std::string_view pack
   const PARAMDATA& table = current<PARAMDATA>();
   const std::string& defined = table.PARTYPES[std::size_t(slot)];
   if (defined == type) return;
-  list_line(" Parameter type conflict:");
-  list_line(" Named parameter:", text(table.PARNAMES[std::size_t(slot)], NAME_LENGTH),
-            " was defined as type:", text(defined, TYPE_LENGTH));
-  stop_run("However, this parameter is used in the ", package,
+  stop_run("Parameter type conflict:\n Named parameter:",
+           text(table.PARNAMES[std::size_t(slot)], NAME_LENGTH),
+           " was defined as type:", text(defined, TYPE_LENGTH),
+           "\n However, this parameter is used in the ", package,
            " file, so it should be type:", type);
 }
 
@@ -158,12 +152,9 @@ int activate_parameter(InputLine& line, int slot, std::string_view package,
                 " for parameter ", parameter);
   }
   int& active = table.PARACTIVE[std::size_t(slot)];
-  if (active > 0) {
-    list_line();
-    list_line(" *** ERROR: PARAMETER ", quoted(parameter),
-              " HAS ALREADY BEEN ACTIVATED THIS STRESS PERIOD");
-    bad_input(line, "-- STOP EXECUTION (", routine, ")");
-  }
+  if (active > 0)
+    bad_input(line, "*** ERROR: PARAMETER ", quoted(parameter),
+              " HAS ALREADY BEEN ACTIVATED THIS STRESS PERIOD\n -- STOP EXECUTION (", routine, ")");
   return active = instance;
 }
 

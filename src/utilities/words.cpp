@@ -46,6 +46,11 @@ std::string list_of(const InputLine& line) {
                                std::to_string(line.entries);
 }
 
+/// What messages show of a line: a row of a grid may fill pages.
+std::string_view start_of(const InputLine& line) {
+  return trimmed(line.text.substr(0, RECORD_WIDTH));
+}
+
 /// The message about a word that is no number, which a line too long for its record may explain.
 [[noreturn]] void not_a_number(const InputLine& line, std::string_view word, const char* type,
                                const std::string& hint = {}) {
@@ -53,7 +58,7 @@ std::string list_of(const InputLine& line) {
       line.unit >= 1 ? "FILE UNIT " + std::string(integer(line.unit, 4)) : "KEYBOARD INPUT";
   list_line(" ");
   list_line(" ", unit, " : ERROR CONVERTING \"", word, "\" TO ", type, " IN LINE:");
-  list_line(" ", line.text);
+  list_line(" ", start_of(line));
   if (line.cut) list_line(" THE LINE IS TOO LONG: THE REST OF IT WAS NOT READ");
   if (line.unit >= 1) list_line(" ", place_of(line));
   if (!hint.empty()) list_line(" ", hint);
@@ -220,9 +225,7 @@ bool has_decimal_comma(std::string_view record) {
 }
 
 void OddLines::note(const InputLine& line, const std::string& fault) {
-  if (++count_ == 1)
-    first_ = fault + "\n " + place_of(line) + ":\n " +
-             std::string(trimmed(line.text.substr(0, RECORD_WIDTH)));
+  if (++count_ == 1) first_ = fault + "\n " + place_of(line) + ":\n " + std::string(start_of(line));
 }
 
 void OddLines::note_missing(const InputLine& line, int needed) {
@@ -267,7 +270,7 @@ void stop_at(const InputLine& line, const std::string& message) {
   list_line();
   list_line(" ", message);
   list_line(" ", place_of(line), ":");
-  list_line(" ", line.text);
+  list_line(" ", start_of(line));
   halt_after_telling(message);
 }
 

@@ -176,6 +176,9 @@ TEST_F(MultiNodeWellInput, StopsAtInputThatCannotBeRight) {
       {HEAD + "FILE:x BYNODE 20\n", "UNIT   20 CANNOT TAKE THIS FILE"},
       {HEAD + "FILE:x BYNODE 7\n", "UNIT    7 CANNOT TAKE THIS FILE"},
       {HEAD + "FILE:no/folder/x BYNODE 61\n", "THE RESULT FILE CANNOT BE OPENED"},
+      {HEAD + "PREFIX:" + std::string(300, 'a') + "/w\nFILE:" + folder_.path("nodes") +
+           " BYNODE 61\nFILE:" + folder_.path("sums") + " QSUM 62\n0\n",
+       "NEED THE FOLDER aaa"},
       {HEAD + "REDIRECT:missing file  of wells\n", "CANNOT OPEN FILE \"missing file\""},
       {HEAD + "REDIRECT:" + folder_.path("inner") + "\n", "CANNOT REDIRECT"},
       {HEAD, "END OF FILE REACHED WHERE THE MULTI-NODE WELLS NEED MORE INPUT"},
@@ -189,7 +192,7 @@ TEST_F(MultiNodeWellInput, StopsAtInputThatCannotBeRight) {
   for (const auto& c : CASES) {
     EXPECT_THROW(read(c.input), RunStopped) << c.message;
     EXPECT_NE(listing_text().find(c.message), std::string::npos) << c.message;
-    for (const int unit : {20, 61, 69}) close_file(unit);
+    for (const int unit : {20, 61, 62, 69}) close_file(unit);
   }
 }
 

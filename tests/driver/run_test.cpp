@@ -174,12 +174,38 @@ TEST(Run, DoesNotWriteOverWhatItHasRead) {
     EXPECT_THAT(model.listing(), Not(HasSubstr("STRESS PERIOD NO."))) << "before the first period";
   }
   // The heads of one run are the start of the next one, which may save its own in their place.
-  model.write("model.nam", files + "DATA(BINARY) 51 heads\n");
-  EXPECT_EQ(run_program(model, "model.nam"), 0);
+  for (const std::string status : {"", " REPLACE"}) {
+    model.write("model.bas", "FREE\nCONSTANT 1\n-999\nCONSTANT 3\n");
+    model.write("model.nam", files + "DATA(BINARY) 51 heads" + status + "\n");
+    EXPECT_EQ(run_program(model, "model.nam"), 0);
+    const std::string heads = model.read("heads");
+    model.write("model.bas", "FREE\nCONSTANT 1\n-999\nOPEN/CLOSE heads 1 (BINARY) -1\n");
+    EXPECT_EQ(run_program(model, "model.nam"), 0) << status;
+    EXPECT_EQ(model.read("heads"), heads);
+  }
+}
+
+TEST(Run, ThatItsInputStopsLeavesTheOldResults) {
+  Model model(ModelGrid{});
+  model.run_well();
   const std::string heads = model.read("heads");
-  model.write("model.bas", "FREE\nCONSTANT 1\n-999\nOPEN/CLOSE heads 1 (BINARY) -1\n");
-  EXPECT_EQ(run_program(model, "model.nam"), 0);
+  // Rain of the first period, which the name file takes for a result.
+  model.write("rain", "1\n");
+  model.name_file_line("DATA 60 rain REPLACE");
+  model.package("RCH", "1 0\n1\nEXTERNAL 60 1 (FREE) 0\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.read("errors"), HasSubstr("FILE rain CANNOT BE WRITTEN"));
+  EXPECT_EQ(model.read("rain"), "1\n");
   EXPECT_EQ(model.read("heads"), heads);
+}
+
+TEST(Run, RefusesFilesThatTakeTheConsolesOutput) {
+  Model model(ModelGrid{});
+  model.run_well();  // writes model.nam
+  for (const std::string redirection : {">model.lst", ">>heads", "2>heads"}) {
+    EXPECT_EQ(run_program(model, "model " + redirection), 1) << redirection;
+    EXPECT_THAT(model.read("errors") + model.read("heads"), HasSubstr("the console's output"));
+  }
 }
 
 TEST(Run, TellsWhereWaterHasNoWayOut) {

@@ -55,19 +55,25 @@ TEST(Slips, AreShownAndRemarksAreNot) {
   }
 }
 
-TEST(Slips, ThatStopTheRunNameTheWayOut) {
+TEST(Slips, ThatStopTheRunTellTheConsoleWhy) {
   const struct {
     std::string options, type, content, message;
   } cases[] = {
       {"FREE", "RCH", "1 0\n0\nINTERNAL 1\n0 0 0\n0 0 0\n", "IT MAY BE: CONSTANT VALUE"},
       {"CONSTANT 1", "RCH", "1 0\n", "THE LINE OF OPTIONS IS MISSING"},
       {"", "RIV", "1 0\n1\n1 1 2 5 1 0\n", "THE BASIC PACKAGE LACKS THE OPTION FREE"},
+      // reasons of two lines, one whose last line is blank, one with a row that fills pages
+      {"FREE", "RCH", "PARAMETER 1\n1 0\nR RCH 1 1\nNONE ALL\n0\n", "When parameters are defined"},
+      {"FREE", "HFB6", "0 0 1\n1 1 1 2 3 1\n", "LOCATION DATA OF BARRIER NO.      1"},
+      {"FREE", "RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0 0 0\n\n", "THE FILE ENDS BEFORE"},
+      {"FREE", "RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0 x" + std::string(3000, ' ') + "0\n",
+       "\"x\" IS NOT A REAL NUMBER"},
   };
   for (const auto& [options, type, content, message] : cases) {
     Model model = small_model(options);
     model.package(type, content);
     EXPECT_NE(model.run(), 0);
-    EXPECT_THAT(model.listing(), HasSubstr(message));
+    EXPECT_THAT(model.read("errors"), HasSubstr(message));
   }
 }
 
@@ -88,6 +94,10 @@ TEST(Slips, InManyCellsAreToldOnce) {
        "WHICH LEAK NOTHING: 1" + first + "1, COLUMN 3"},
       {"LPF", "0 -888 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) 0\n1 1 1\n1 -1 -1\nCONSTANT 1\n",
        "NEGATIVE VALUES OF HYD. COND. ALONG ROWS: 1" + first + "2, COLUMN 2"},
+      {"LPF", "0 -888 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) 0\n1 0 1\n1 1 1\nCONSTANT 1\n",
+       "TAKEN OUT OF THE MODEL: 1" + first + "1, COLUMN 3"},
+      {"UZF", "1 3 0 0 0 0 10 20 0 1\n", "SETTING UZF PACKAGE TO INACTIVE"},
+      {"HYD", "1 50 -1\nBAS XX C 1 0.5 0.5 well\n", "Hydrograph Record will be ignored"},
       {"WEL", "1 0\n1\n1 1 2 -1\n\n# the other one\n1 1 3 -1\n", "WEL, LINE 6:\n 1 1 3 -1\n"},
       {"RCH", "1 0\n0\n\n", "A BLANK LINE STANDS IN THE PLACE OF RECHARGE"},
   };

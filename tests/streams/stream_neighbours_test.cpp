@@ -99,11 +99,15 @@ TEST_F(Streams, ExchangeWaterWithLakes) {
 
 TEST_F(Streams, StopAtALakeThatIsNotThere) {
   LakesForStreams lakes;
-  lakes.lakes.resize(1);
-  expect_stop(between_lakes("5", "5"), "NAMES LAKE     2, WHICH DOES NOT EXIST", [&] {
-    GWF2SFR7AR(1);
-    GWF2SFR7RP(1, lakes, 1);
-  });
+  lakes.lakes.resize(2);
+  for (const std::string lake : {"-3", "-2147483648"}) {  // the last has no positive number
+    std::string file = between_lakes("5", "5");
+    file.replace(file.find("-2"), 2, lake);
+    expect_stop(file, "WHICH DOES NOT EXIST", [&] {
+      GWF2SFR7AR(1);
+      GWF2SFR7RP(1, lakes, 1);
+    });
+  }
 }
 
 TEST_F(Streams, TellGagesOfEachSubStepAndFarmsTheMeans) {

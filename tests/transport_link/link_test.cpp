@@ -149,6 +149,7 @@ TEST(TransportLink, WarnsOfFlowsThatItDoesNotHold) {
   model.run_well();
   EXPECT_THAT(model.listing(),
               testing::HasSubstr("DOES NOT HOLD THE FLOWS OF THESE PACKAGES: SUB\n"));
+  EXPECT_THAT(model.read("console"), testing::HasSubstr("THE LISTING HAS 1 WARNING."));
 }
 
 }  // namespace
