@@ -28,6 +28,7 @@ struct Setting {
   int idle_period = 0;  ///< in which nobody irrigates
   int rule = 0;         ///< IPRIOR of the canal
   double sun = 0;       ///< what evaporates in each of its reaches
+  int crops = 1;        ///< the second one, in every second cell, has an efficiency of 0.5
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -47,15 +48,17 @@ class FarmModel : public Model {
     std::string zor;
     for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor += (period > 1 ? "-1\n" : s.wells) + "1 0.02 0\nCONSTANT 0.001\n" + s.period;
+      zor += (period > 1 ? "-1\n" : s.wells) + "CONSTANT 0.02 0\nCONSTANT 0.001\n" + s.period;
     }
     package("SFR", sfr.str());
-    package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) + " " + s.shortage +
-                       " 2  " + s.streams + "  0 0 0 2 0 " + s.more_outputs + " " + s.options +
-                       "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
-                       "\n1 0.75\n2 0.75\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 0.8 0.1 0.1\n"
-                       "1 0.4 0.3\n" +
-                       s.once + zor);
+    const std::string last_crop = std::to_string(s.crops);
+    package("ZOR", "9 2 " + last_crop + " 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) +
+                       " " + s.shortage + " 2  " + s.streams + "  0 0 0 2 0 " + s.more_outputs +
+                       " " + s.options + "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" +
+                       s.land +
+                       "\nCONSTANT 0.75 0.5\nCONSTANT 1\n1 0.2\nINTERNAL 1 (FREE) -1\n5*1\n1 1 " +
+                       last_crop + " 1 " + last_crop +
+                       "\nCONSTANT 1.5\nCONSTANT 0.8 0.1 0.1\nCONSTANT 0.4 0.3\n" + s.once + zor);
   }
 
   Budgets budgets() const {
@@ -237,7 +240,8 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   }
 }
 
-// Farm 2 pumps its own 456 and what the delivery doesn't give farm 1.
+// With a crop of each kind farms ask for 171 / 0.75 + 171 / 0.5 = 570. Farm 2 pumps that and what
+// the delivery doesn't give farm 1.
 TEST(Farms, WellsOfOneFarmSupplyAnother) {
   Setting setting;
   setting.shortage = "-1";
@@ -245,12 +249,13 @@ TEST(Farms, WellsOfOneFarmSupplyAnother) {
   setting.wells = "1\n1 2 4 8 2 2000\n";
   setting.period = "1 100 1 0 0 2 -2\n2 0 1 0 0 2 0\n";
   setting.options = "WELLFIELD";
+  setting.crops = 2;
   FarmModel model(setting);
   model.run_well();
   const Budgets farms = model.budgets();
-  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 456, 0.01);
-  EXPECT_NEAR(farms[1].at("Q-nrd-out"), 356, 0.01);
-  EXPECT_NEAR(farms[1].at("Q-wells-in"), 812, 0.01);
+  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 570, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-nrd-out"), 470, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-wells-in"), 570 + 470, 0.01);
   EXPECT_NEAR(farms[0].at("Q-in-out"), 0, 1E-3);
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
