@@ -6,7 +6,7 @@
 namespace {
 
 /// The second cell follows the specified head of the first one, which stands 3 m below the heads in
-/// a bed of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
+/// two beds of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
 Model drained_bed(const std::string& solver, const std::string& input, double head,
                   const std::vector<std::string>& periods, const std::string& restart_units = "") {
   ModelGrid grid;
@@ -22,7 +22,7 @@ Model drained_bed(const std::string& solver, const std::string& input, double he
   const std::string old_head = "CONSTANT " + std::to_string(head) + "\n";
   const bool goes_on = restart_units == "60 60";
   model.package("SUB", "50 1 0 1 1 25 0 0 0 " + restart_units +
-                           "\n1\nCONSTANT 1\n1E-5 1E-5 1E-3\n" +
+                           "\n1\nCONSTANT 2\n1E-5 1E-5 1E-3\n" +
                            (goes_on ? "" : old_head + old_head) +
                            "CONSTANT 0\nCONSTANT 0\nCONSTANT 6\nCONSTANT 1\n"
                            "0 51\n1 99 99 99 0 1\n");
@@ -43,7 +43,7 @@ TEST(ThickBeds, DrainAsTerzaghiSays) {
       const std::vector<SavedRecord> compaction = saved(model, "SUBSIDENCE");
       ASSERT_EQ(compaction.size(), 2U);
       for (std::size_t i = 0; i < 2; ++i) {
-        const double expected = 1e-3 * 6 * 3 * consolidation(i == 0 ? 100.0 / 900 : 500.0 / 900);
+        const double expected = 1e-3 * 12 * 3 * consolidation(i == 0 ? 100.0 / 900 : 500.0 / 900);
         EXPECT_NEAR(compaction[i].values[1], expected, 0.015 * expected);
         EXPECT_EQ(compaction[i].values[0], 0) << "strings under a specified head stand still";
       }
