@@ -18,8 +18,8 @@ std::vector<double> soil_budget(const std::string& listing, const std::string& t
   return values;
 }
 
-/// A reach of 100 x 5 whose bed ends at 19, over a water table at 9 and soil of capacity 0.2 (its
-/// content when saturated is 0.3, the specific yield 0.2), in one column or more.
+/// Two reaches of 50 x 5 whose bed ends at 19, over a water table at 9 and soil of capacity 0.2
+/// (its content when saturated is 0.3, the specific yield 0.2), in one column or more.
 class PerchedReach : public Model {
  public:
   PerchedReach(const std::string& periods, const std::string& segments,
@@ -28,9 +28,9 @@ class PerchedReach : public Model {
     package("LPF",
             "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 10\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.2\n");
     package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
-    package("SFR", "-1 1 0 0 86400 0 -1 0 3 10 " + columns +
-                       " 1 0\n1 1 1 1 1 100 20 0.001 1 0.02 0.3 0.1 3.5 " + conductivity + "\n" +
-                       segments);
+    const std::string soil = " 50 20 0.001 1 0.02 0.3 0.1 3.5 " + conductivity + "\n";
+    package("SFR", "-2 1 0 0 86400 0 -1 0 3 10 " + columns + " 1 0\n1 1 1 1 1" + soil +
+                       "1 1 1 1 2" + soil + segments);
   }
 
  private:
@@ -65,19 +65,22 @@ TEST(SoilBeneathStreams, AWettingFrontArrivesWhenTheSoilAboveIsWet) {
                        std::to_string(c.K));
     model.package("GHB", "1 0\n1\n1 1 1 9 1E6\n");  // holds the water table
     model.run_well();
-    const std::vector<double> recharge = soil_budget(model.listing(), "RECHARGE TO GW", true);
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+    const std::vector<double> recharge = soil_budget(model.listing(), "RECHARGE TO GW", true),
+                              storage = soil_budget(model.listing(), "CHANGE IN STORAGE", true),
+                              loss = soil_budget(model.listing(), "STREAM LOSS", true);
     ASSERT_EQ(recharge.size(), 80U);
-    const double lower = c.K * c.lower,
-                 upper = soil_budget(model.listing(), "STREAM LOSS", true).back() - lower;
+    const double lower = c.K * c.lower, upper = loss.back() - lower;
     const auto arrival = [&](double flux) {
       return 10 * 0.2 * std::pow(flux / c.K, 1 / 3.5) / flux;
     };
     const double first = arrival(c.K), last = arrival(upper / c.upper);
     for (int day = 1; day <= 80; ++day) {
+      const auto i = std::size_t(day - 1);
+      EXPECT_NEAR(loss[i], storage[i] + recharge[i], 1E-3) << day;
       if (std::fabs(day - first) < 1 || std::fabs(day - last) < 1) continue;
       const double expected = (day > first ? lower : 0) + (day > last ? upper : 0);
-      EXPECT_NEAR(recharge[std::size_t(day - 1)], expected, 0.01 * expected)
-          << c.columns << " columns, day " << day;
+      EXPECT_NEAR(recharge[i], expected, 0.01 * expected) << c.columns << " columns, day " << day;
     }
     EXPECT_NEAR(model.budget("STREAM LEAKAGE").in, recharge.back(), 1E-3);
   }
