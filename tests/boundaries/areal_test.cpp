@@ -249,6 +249,9 @@ TEST(Reservoirs, LeakThroughTheirBeds) {
           << "step " << step << " row " << 2 * row + 1;
   EXPECT_NEAR(model.budget("RESERV. LEAKAGE").in, 8.0 / 3 + 8.0 / 3 + 4, 1e-4);
   EXPECT_NEAR(model.flows("RESERV. LEAKAGE")[5], 8.0 / 3, 1e-5);
+  EXPECT_THAT(model.listing(),
+              testing::HasSubstr("       1    0.14000E+02 0.20000E+01 0.65000E+01\n"
+                                 "       2    0.16000E+02 0.10000E+01 0.22500E+01\n"));
 }
 
 }  // namespace

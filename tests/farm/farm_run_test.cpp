@@ -39,7 +39,7 @@ class FarmModel : public Model {
   explicit FarmModel(const Setting& s) : Model(grid(s)) {
     add_flow_and_solver();
     std::ostringstream sfr;
-    sfr << "10 2 0 0 86400 0.0001 0 0\n";
+    sfr << "10 2 0 0 86400 0.0001 50 -50\n";
     for (int segment = 1; segment <= 2; ++segment)
       for (int c = 1; c <= 5; ++c)
         sfr << "1 " << segment << " " << c << " " << segment << " " << c << " 100\n";
@@ -312,16 +312,19 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
   }
 }
 
-// Streams run once before the farms find their water, also where the solver is content at once.
+// Streams run once before the farms find their water, also where the solver is content at once. Of
+// each field 0.3 x 57 of irrigation and 0.4 x 1 of rain run off, to one place in the river.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
   Setting setting;
-  setting.streams = "0 0 1 0 1 0";
+  setting.streams = "0 0 1 1 1 0";
+  setting.once = "CONSTANT 1 4 0 0\n";
   FarmModel model(setting);
   model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
   model.run_well();
   const Budgets farms = model.budgets();
   EXPECT_NEAR(farms[0].at("Q-rd-in"), 456, 0.02);
   EXPECT_NEAR(farms[1].at("Q-rd-in"), 44, 0.02);
+  EXPECT_NEAR(model.flows("STREAMFLOW OUT")[4], 1000 + 4 * 17.5, 0.02);
 }
 
 // --- The water table ---

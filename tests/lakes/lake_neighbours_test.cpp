@@ -30,9 +30,9 @@ std::string segment(int number, int SEGOUT, int SEGSRC, double inflow, double to
   return record.str();
 }
 
-// A river of 50 runs through three sealed lakes, from the second one to the third in two arms. By
-// Manning's formula for wide channels it leaves each of them
-// (86400 / 0.03 x width x slope^1/2 / 50)^-3/5 above the outlet.
+// A river of 50 runs through three sealed lakes, from the second one to the third in two arms. Two
+// canals take 10 and 5 from the third. By Manning's formula for wide channels the rest leaves each
+// lake (86400 / 0.03 x width x slope^1/2 / flow)^-3/5 above the outlet.
 TEST(LakesAndStreams, PassTheirRiverDown) {
   for (const char* solver : {"PCG", "SIP"}) {
     Model model(row_of_lakes("5*1 -1"));
@@ -41,21 +41,23 @@ TEST(LakesAndStreams, PassTheirRiverDown) {
                   "CONSTANT 1\n");
     model.package(solver, std::string(solver) == "PCG" ? "50 30 1\n1e-6 1e-4 1 0 0 0 1\n"
                                                        : "50 5\n1 1e-6 1 0 1\n");
-    std::string streams = "5 5 0 0 86400 1E-4 50 0\n";
-    for (int n = 1; n <= 5; ++n)
-      streams += "2 1 " + std::to_string(n) + " " + std::to_string(n) + " 1 100\n";
-    streams += "5 0 0\n" + segment(1, -1, 0, 50, 14) + segment(2, -2, -1, 0, 13.5) +
+    std::string streams = "7 7 0 0 86400 1E-4 50 0\n";
+    for (int n = 1; n <= 7; ++n)
+      streams += "2 1 " + std::to_string(std::min(n, 5)) + " " + std::to_string(n) + " 1 100\n";
+    streams += "7 0 0\n" + segment(1, -1, 0, 50, 14) + segment(2, -2, -1, 0, 13.5) +
                segment(3, -3, -2, 0, 13) + segment(4, -3, -2, 0, 13, 3) +
-               segment(5, 0, -3, 0, 12.5);
+               segment(5, 0, -3, 0, 12.5) + segment(6, 0, -3, 10, 12) + segment(7, 0, -3, 5, 12);
     model.package("SFR", streams);
     model.package(
         "LAK",
         "3 50\n1 100 1E-6\n11 0 99\n15 0 99\n12 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n"
         "1 1 2 2 3 3\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\n0\n0 0 0 0\n0 0 0 0\n0 0 0 0\n");
     model.run_well();
-    const std::vector<double> stages = model.heads(), widths{5, 5 + 3, 5};
+    const std::vector<double> stages = model.heads(), widths{5, 5 + 3, 5},
+                              flows{50, 50, 50 - 10 - 5};
     for (std::size_t lake = 0; lake < 3; ++lake) {
-      const double depth = std::pow(86400 / 0.03 * widths[lake] * std::sqrt(0.1 / 100) / 50, -0.6);
+      const double depth =
+          std::pow(86400 / 0.03 * widths[lake] * std::sqrt(0.1 / 100) / flows[lake], -0.6);
       EXPECT_NEAR(stages[2 * lake], 13.5 - 0.5 * double(lake) + depth, 1e-4) << solver;
     }
   }
@@ -116,29 +118,33 @@ constexpr const char* CONFINED =
 constexpr const char* MAP = "INTERNAL 1 (FREE) 0\n0 1 1 0 0 0\nCONSTANT 0\n";
 
 // In each of two periods 1.25 runs into the first of three sealed lakes. What stands above its sill
-// runs on to the second one, and from there, once it is full, to the third, which loses 0.2 and
-// then 0.4 to the sun.
+// runs on to the second one, and from there, once it is full, to the third, where more evaporates
+// than rains: 0.2 and then 0.4.
 TEST(Lakes, SpillOverTheirSills) {
   ModelGrid grid = row_of_lakes("5*1 -1");
   grid.periods.assign(2, "2 1 1 TR");
   Model model(grid);
   model.package("LPF", std::string(CONFINED) + "CONSTANT 1\nCONSTANT 1\n");
   model.package("PCG", "50 30 1\n1e-6 1e-4 1 0 0 0 1\n");
-  model.package("LAK",
-                "3 50\n1 100 1E-6\n14\n11\n11\n1 0 0\nINTERNAL 1 (FREE) 0\n1 1 2 2 3 3\n"
-                "CONSTANT 0\nCONSTANT 0\nCONSTANT 0\n1\n3 2 1 3\n14 13\n"
-                "0 0 12500 0\n0 0 0 0\n0 0.1 0 0\n-1 0 0\n0 0 12500 0\n0 0 0 0\n0 0.2 0 0\n");
+  model.package(
+      "LAK",
+      "3 50\n1 100 1E-6\n14\n11\n11\n1 0 0\nINTERNAL 1 (FREE) 0\n1 1 2 2 3 3\n"
+      "CONSTANT 0\nCONSTANT 0\nCONSTANT 0\n1\n3 2 1 3\n14 13\n"
+      "0 0 14000 1500\n0 0 0 0\n0.05 0.15 0 0\n-1 0 0\n0 0 14000 1500\n0 0 0 0\n0.05 0.25 0 0\n");
   model.run_well();
   const std::vector<double> stages = model.heads();
   EXPECT_THAT((std::vector<double>{stages[0], stages[2], stages[4]}),
               testing::Pointwise(testing::DoubleNear(1e-5), {14.0, 13.0, 11.5 - 0.6}));
   const std::string listing = model.listing();
   EXPECT_THAT(listing, HasSubstr("\n   3   0.0000E+00   1.0000E+04   1.8000E+04 ")) << "its volume";
-  EXPECT_THAT(listing, HasSubstr("\n   3     0.0000E+00  1.2000E+04 ")) << "lost to the sun in all";
+  EXPECT_THAT(listing, HasSubstr("\n   1     0.0000E+00  0.0000E+00  5.6000E+04\n"
+                                 "   2     0.0000E+00  0.0000E+00  0.0000E+00\n"
+                                 "   3     4.0000E+03  1.6000E+04  0.0000E+00\n"))
+      << "rain, evaporation and runoff in all";
   EXPECT_THAT(listing,
-              HasSubstr("\n   1   0.0000E+00  -5.0000E+04\n   2   0.0000E+00   4.0000E+04\n"
+              HasSubstr("\n   1   6.0000E+03  -5.0000E+04\n   2   0.0000E+00   4.0000E+04\n"
                         "   3   0.0000E+00   1.0000E+04\n"))
-      << "gained over the sills in all";
+      << "withdrawn, and gained over the sills, in all";
 }
 
 // Recharge to the highest active cell stays out of a lake that holds water, and reaches the aquifer
