@@ -53,7 +53,7 @@ class FarmModel : public Model {
     package("SFR", sfr.str());
     const std::string last_crop = std::to_string(s.crops);
     package("ZOR", "9 2 " + last_crop + " 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) +
-                       " " + s.shortage + " 2  " + s.streams + "  0 0 0 2 0 " + s.more_outputs +
+                       " " + s.shortage + " 2  " + s.streams + "  50 0 0 2 0 " + s.more_outputs +
                        " " + s.options + "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" +
                        s.land +
                        "\nCONSTANT 0.75 0.5\nCONSTANT 1\n1 0.2\nINTERNAL 1 (FREE) -1\n5*1\n1 1 " +
@@ -241,12 +241,13 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
 }
 
 // With a crop of each kind farms ask for 171 / 0.75 + 171 / 0.5 = 570. Farm 2 pumps that and what
-// the delivery doesn't give farm 1.
+// the delivery doesn't give farm 1: a third from each of its wells. The first one lacks 1040 / 3 -
+// 200 of that; the others take it over in proportion to what they could pump beyond their third.
 TEST(Farms, WellsOfOneFarmSupplyAnother) {
   Setting setting;
   setting.shortage = "-1";
   setting.streams = "1 2 0 0 0 1 0";
-  setting.wells = "1\n1 2 4 8 2 2000\n";
+  setting.wells = "3\n1 2 3 8 2 200\n1 2 4 8 2 600\n1 2 5 8 2 1200\n";
   setting.period = "1 100 1 0 0 2 -2\n2 0 1 0 0 2 0\n";
   setting.options = "WELLFIELD";
   setting.crops = 2;
@@ -256,6 +257,11 @@ TEST(Farms, WellsOfOneFarmSupplyAnother) {
   EXPECT_NEAR(farms[0].at("Q-nrd-in"), 570, 0.01);
   EXPECT_NEAR(farms[1].at("Q-nrd-out"), 470, 0.01);
   EXPECT_NEAR(farms[1].at("Q-wells-in"), 570 + 470, 0.01);
+  const double third = 1040 / 3.0, part = (third - 200) / (600 + 1200 - 2 * third);
+  const std::vector<double> wells = model.flows("FARM WELLS");
+  EXPECT_NEAR(wells[7], -200, 0.01);
+  EXPECT_NEAR(wells[8], -third - part * (600 - third), 0.01);
+  EXPECT_NEAR(wells[9], -third - part * (1200 - third), 0.01);
   EXPECT_NEAR(farms[0].at("Q-in-out"), 0, 1E-3);
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
