@@ -506,7 +506,7 @@ TEST(Farms, WaterTableRestsWhenWaterIsShort) {
 
 // --- Wells ---
 
-// The multi-node well stands at its limit of 98: what it gives, it gives to the farm.
+// The multi-node well stands at its limit of 98: what both its nodes give, it gives to the farm.
 TEST(Farms, LiveOnWhatTheirWellsCanGive) {
   for (const char* const shortage : {"0", "-1"}) {
     Setting setting;
@@ -514,7 +514,7 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
     setting.streams = "0 0 0 0 1 0";
     setting.wells = "2\n1 2 2 7 1 100\n0 2 4 -8 2 900\n";
     FarmModel model(setting);
-    model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 4 0 -1 0.1 0 -2\n");
+    model.package("MNW1", "2 50 0\nSKIN\n2\n1 2 4 0 -1 0.1 0 -2\n1 2 5 0 -1 0.1 MN\n");
     model.run_well();
     const Budgets farms = model.budgets();
     const double given = model.budget("MNW").out;

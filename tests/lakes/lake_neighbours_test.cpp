@@ -70,12 +70,13 @@ TEST(LakesAndStreams, RunDryWithoutTheirLake) {
   Model model(grid);
   model.add_flow_and_solver();
   model.name_file_line("DATA 60 reach.gage REPLACE");
+  model.name_file_line("DATA 61 lake.gage REPLACE");
   model.package("SFR", "1 1 0 0 86400 1E-4 50 0\n2 1 1 1 1 100\n1 0 0\n" +
                            segment(1, 0, -1, 0, 13) + "-1 0 0\n");
   model.package("LAK",
                 "1 -1\n1 100 1E-6\n14 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n1 0 0 0 0 0\nCONSTANT 0\n"
                 "CONSTANT 0\nCONSTANT 0\n0\n0 0 50 0\n0 0 0\n");
-  model.package("GAGE", "1\n1 1 60 0\n");
+  model.package("GAGE", "2\n-1 61\n1 1 60 0\n");
   model.run_well();
   std::istringstream lines(model.read("reach.gage"));
   std::string line;
@@ -117,33 +118,33 @@ constexpr const char* CONFINED =
     "50 -888 0\n2*0\n2*0\n2*1\n2*0\n2*0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n";
 constexpr const char* MAP = "INTERNAL 1 (FREE) 0\n0 1 1 0 0 0\nCONSTANT 0\n";
 
-// In each of two periods 1.25 runs into the first of three sealed lakes. What stands above its sill
+// In each of two periods 1.25 runs into the first of four sealed lakes. What stands above its sill
 // runs on to the second one, and from there, once it is full, to the third, where more evaporates
-// than rains: 0.2 and then 0.4.
+// than rains: 0.2 and then 0.4. The fourth gets what is left there above 10.5.
 TEST(Lakes, SpillOverTheirSills) {
   ModelGrid grid = row_of_lakes("5*1 -1");
   grid.periods.assign(2, "2 1 1 TR");
   Model model(grid);
   model.package("LPF", std::string(CONFINED) + "CONSTANT 1\nCONSTANT 1\n");
   model.package("PCG", "50 30 1\n1e-6 1e-4 1 0 0 0 1\n");
-  model.package(
-      "LAK",
-      "3 50\n1 100 1E-6\n14\n11\n11\n1 0 0\nINTERNAL 1 (FREE) 0\n1 1 2 2 3 3\n"
-      "CONSTANT 0\nCONSTANT 0\nCONSTANT 0\n1\n3 2 1 3\n14 13\n"
-      "0 0 14000 1500\n0 0 0 0\n0.05 0.15 0 0\n-1 0 0\n0 0 14000 1500\n0 0 0 0\n0.05 0.25 0 0\n");
+  model.package("LAK",
+                "4 50\n1 100 1E-6\n14\n11\n11\n10.05\n1 0 0\nINTERNAL 1 (FREE) 0\n1 2 3 4 0 0\n"
+                "CONSTANT 0\nCONSTANT 0\nCONSTANT 0\n2\n3 2 1 3\n14 13\n2 4 3\n10.5\n"
+                "0 0 7000 750\n0 0 0 0\n0.05 0.15 0 0\n0 0 0 0\n-1 0 0\n"
+                "0 0 7000 750\n0 0 0 0\n0.05 0.25 0 0\n0 0 0 0\n");
   model.run_well();
-  const std::vector<double> stages = model.heads();
-  EXPECT_THAT((std::vector<double>{stages[0], stages[2], stages[4]}),
-              testing::Pointwise(testing::DoubleNear(1e-5), {14.0, 13.0, 11.5 - 0.6}));
+  std::vector<double> stages = model.heads();
+  stages.resize(4);
+  EXPECT_THAT(stages, testing::Pointwise(testing::DoubleNear(1e-5), {14.0, 13.0, 10.5, 10.45}));
   const std::string listing = model.listing();
-  EXPECT_THAT(listing, HasSubstr("\n   3   0.0000E+00   1.0000E+04   1.8000E+04 ")) << "its volume";
-  EXPECT_THAT(listing, HasSubstr("\n   1     0.0000E+00  0.0000E+00  5.6000E+04\n"
+  EXPECT_THAT(listing, HasSubstr("\n   3   0.0000E+00   4.0000E+03   5.0000E+03 ")) << "its volume";
+  EXPECT_THAT(listing, HasSubstr("\n   1     0.0000E+00  0.0000E+00  2.8000E+04\n"
                                  "   2     0.0000E+00  0.0000E+00  0.0000E+00\n"
-                                 "   3     4.0000E+03  1.6000E+04  0.0000E+00\n"))
+                                 "   3     2.0000E+03  8.0000E+03  0.0000E+00\n"))
       << "rain, evaporation and runoff in all";
   EXPECT_THAT(listing,
-              HasSubstr("\n   1   6.0000E+03  -5.0000E+04\n   2   0.0000E+00   4.0000E+04\n"
-                        "   3   0.0000E+00   1.0000E+04\n"))
+              HasSubstr("\n   1   3.0000E+03  -2.5000E+04\n   2   0.0000E+00   2.0000E+04\n"
+                        "   3   0.0000E+00   1.0000E+03\n   4   0.0000E+00   4.0000E+03\n"))
       << "withdrawn, and gained over the sills, in all";
 }
 

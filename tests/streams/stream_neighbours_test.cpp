@@ -42,8 +42,8 @@ TEST_F(Streams, CanalsLieAsDeepBelowTheLandAsTheirEnds) {
   // Segment 2 begins 2 below the land, at 8, and ends 2.6 below it, at 6.4. The river, segment 3,
   // falls evenly over its 40.
   SFRDATA& sfr = read(
-      "7 3 0 0 1 0 0 0\n1 1 1 1 1 10\n1 1 1 2 1 10\n1 1 2 2 2 10\n1 1 3 2 3 10\n1 1 1 3 1 10\n1 1 "
-      "2 3 2 10\n1 1 3 3 3 20\n"
+      "7 3 0 0 1 0 0 0\n1 1 1 1 1 10\n1 1 1 2 1 10\n1 1 2 2 2 10\n1 1 3 2 3 10\n1 1 1 3 1 10\n"
+      "1 1 2 3 2 10\n1 1 3 3 3 20\n"
       "3 2 0\n1 0 0 0 5 0 0 0\n0 1 10 1 1\n0 1 9 1 1\n2 0 0 1 0 1 0 0 0\n0 1 8 1 1\n0 1 6.4 1 1\n"
       "3 0 0 0 5 0 0 0\n0 1 10 1 1\n0 1 9 1 1\n");
   const struct {

@@ -18,23 +18,29 @@ std::vector<double> soil_budget(const std::string& listing, const std::string& t
   return values;
 }
 
-/// Two reaches of 50 x 5 whose bed ends at 19, over a water table at 9 and soil of capacity 0.2
-/// (its content when saturated is 0.3, the specific yield 0.2), in one column or more.
-class PerchedReach : public Model {
+/// Two streams of 50 x 5 each whose beds end at 19, over a water table at 9 and soil of capacity
+/// 0.2 (its content when saturated is 0.3, the specific yield 0.2), in one column or more.
+class PerchedStreams : public Model {
  public:
-  PerchedReach(const std::string& periods, const std::string& segments,
-               const std::string& columns = "1", const std::string& conductivity = "0.5")
+  struct Period {
+    std::string steps, segment;  ///< what both segments' records say from ICALC on
+  };
+  PerchedStreams(const std::vector<Period>& periods, const std::string& columns,
+                 const std::string& conductivity = "0.5")
       : Model(grid(periods)) {
     package("LPF",
             "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 10\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.2\n");
     package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
-    const std::string soil = " 50 20 0.001 1 0.02 0.3 0.1 3.5 " + conductivity + "\n";
-    package("SFR", "-2 1 0 0 86400 0 -1 0 3 10 " + columns + " 1 0\n1 1 1 1 1" + soil +
-                       "1 1 1 1 2" + soil + segments);
+    std::string sfr = "-2 2 0 0 86400 0 -1 0 3 10 " + columns + " 1 0\n";
+    for (const char* reach : {"1 1 1 1 1", "1 1 1 2 1"})
+      sfr += reach + (" 50 20 0.001 1 0.02 0.3 0.1 3.5 " + conductivity + "\n");
+    for (const Period& period : periods)
+      sfr += "2 1 0\n1 " + period.segment + "2 " + period.segment;
+    package("SFR", sfr);
   }
 
  private:
-  static ModelGrid grid(const std::string& periods) {
+  static ModelGrid grid(const std::vector<Period>& periods) {
     ModelGrid grid;
     grid.columns = 2;
     grid.delr = grid.delc = 100;
@@ -42,9 +48,8 @@ class PerchedReach : public Model {
     grid.bottoms = {0};
     grid.heads = "CONSTANT 9";
     grid.ibound = {"INTERNAL 1 (FREE) 0\n1 -1"};
-    std::istringstream lines(periods);
     grid.periods.clear();
-    for (std::string line; std::getline(lines, line);) grid.periods.push_back(line);
+    for (const Period& period : periods) grid.periods.push_back(period.steps);
     return grid;
   }
 };
@@ -58,11 +63,10 @@ TEST(SoilBeneathStreams, AWettingFrontArrivesWhenTheSoilAboveIsWet) {
     const char *columns, *segment;
     double K, lower, upper;  ///< conductivity and areas of the soil
   } CASES[] = {
-      {"1", "1 1 0 0 9000 0 0 0 0.03\n5\n5\n", 0.5, 0, 500},
-      {"2", "1 2 0 0 1.6E6 0 0 0 0.03 0.03\n0 0 2 2 7 7 9 9\n4 3 3 0 0 3 3 4\n", 0.07, 900, 800}};
+      {"1", "1 0 0 9000 0 0 0 0.03\n5\n5\n", 0.5, 0, 500},
+      {"2", "2 0 0 1.6E6 0 0 0 0.03 0.03\n0 0 2 2 7 7 9 9\n4 3 3 0 0 3 3 4\n", 0.07, 900, 800}};
   for (const auto& c : CASES) {
-    PerchedReach model("80 80 1 TR\n", std::string("1 1 0\n") + c.segment, c.columns,
-                       std::to_string(c.K));
+    PerchedStreams model({{"80 80 1 TR", c.segment}}, c.columns, std::to_string(c.K));
     model.package("GHB", "1 0\n1\n1 1 1 9 1E6\n");  // holds the water table
     model.run_well();
     EXPECT_NEAR(model.discrepancy(), 0, 0.01);
@@ -88,9 +92,11 @@ TEST(SoilBeneathStreams, AWettingFrontArrivesWhenTheSoilAboveIsWet) {
 
 TEST(SoilBeneathStreams, KeepsItsBalanceWhileStreamAndWaterTableChange) {
   // Steady seepage, a dry stream, a flood, and a well that draws the water table down and up again.
-  PerchedReach model("1 1 1 SS\n30 10 1 TR\n30 10 1.1 TR\n30 10 1 TR\n",
-                     "1 1 0\n1 1 0 0 500 0 0 0 0.03\n5\n5\n1 1 0\n1 1 0 0 0 0 0 0 0.03\n"
-                     "1 1 0\n1 1 0 0 9000 0 0 0 0.03\n1 1 0\n1 1 0 0 5 0 0 0 0.03\n");
+  PerchedStreams model({{"1 1 1 SS", "1 0 0 500 0 0 0 0.03\n5\n5\n"},
+                        {"30 10 1 TR", "1 0 0 0 0 0 0 0.03\n"},
+                        {"30 10 1.1 TR", "1 0 0 9000 0 0 0 0.03\n"},
+                        {"30 10 1 TR", "1 0 0 5 0 0 0 0.03\n"}},
+                       "1");
   model.package("WEL", "1 0\n0\n1\n1 1 1 -400\n-1\n1\n1 1 1 900\n");
   model.run_well();
   const std::string listing = model.listing();
@@ -108,8 +114,8 @@ TEST(SoilBeneathStreams, KeepsItsBalanceWhileStreamAndWaterTableChange) {
 TEST(SoilBeneathStreams, KeepsWaterThatIsOnItsWayDown) {
   // The stream falls dry after five days, long before the water that it lost arrives: the rounding
   // of what the soil holds is no flow.
-  PerchedReach model("5 1 1 TR\n20 20 1 TR\n",
-                     "1 1 0\n1 1 0 0 900 0 0 0 0.03\n5\n5\n1 1 0\n1 1 0 0 0 0 0 0 0.03\n");
+  PerchedStreams model(
+      {{"5 1 1 TR", "1 0 0 900 0 0 0 0.03\n5\n5\n"}, {"20 20 1 TR", "1 0 0 0 0 0 0 0.03\n"}}, "1");
   model.run_well();
   const std::string listing = model.listing();
   const std::vector<double> storage = soil_budget(listing, "CHANGE IN STORAGE", true);
