@@ -151,18 +151,22 @@ TEST_F(ArealInput, KeepsOrBuildsRatesInEachPeriod) {
   }
 }
 
-// Each period gives one array anew, and the others stay.
+// Each period gives one array anew, and the others stay. Flags in columns are also good free ones.
 TEST_F(ArealInput, ReadsTheArraysThatAPeriodGives) {
-  open(20,
-       "1 0\n0 0 0\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\n"
-       "0 -1 -1\nCONSTANT 4\n-1 0 -1\nCONSTANT 5\n-1 -1 0\nCONSTANT 6\n");
-  GWF2EVT7AR(1);
-  const EVTDATA& evt = current<EVTDATA>();
-  for (const Values& expected : {Values{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {4, 5, 6}}) {
-    GWF2EVT7RPSS(1);
-    EXPECT_EQ((Values{evt.SURF(2, 1), evt.EVTR(2, 1) / 6, evt.EXDP(2, 1)}), expected);
+  const std::string one = "         1", read = "         0", keep = "        -1";
+  for (const int is_free : {0, 1}) {
+    current<GRIDDATA>().IFREEFMT = is_free;
+    open(20, one + read + "\n" + read + read + read + "\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\n" +
+                 read + keep + keep + "\nCONSTANT 4\n" + keep + read + keep + "\nCONSTANT 5\n" +
+                 keep + keep + read + "\nCONSTANT 6\n");
+    GWF2EVT7AR(1);
+    const EVTDATA& evt = current<EVTDATA>();
+    for (const Values& expected : {Values{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {4, 5, 6}}) {
+      GWF2EVT7RPSS(1);
+      EXPECT_EQ((Values{evt.SURF(2, 1), evt.EVTR(2, 1) / 6, evt.EXDP(2, 1)}), expected);
+    }
+    close_file(20);
   }
-  close_file(20);
 
   open(20,
        "2 0 0 2\n0 0 0 0 0\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\nCONSTANT 1\nCONSTANT 0.25\n"

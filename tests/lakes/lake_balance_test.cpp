@@ -52,7 +52,7 @@ TEST(LakeBalance, HoldsAtTheStageFoundFromAnywhere) {
   LakeBalance edge = steady;  // it can wet 300 of the 400 below 5
   edge.evaporation = 0.1;
   LakeBalance wet_shelf = edge;  // ground water reaches the higher one with a stage of 1
-  wet_shelf.shelves = {{{5, 200}, 1}, {{5, 400}, 1}};
+  wet_shelf.shelves = {{{5, 600}, 1}};
   const struct {
     const char* name;
     const LakeBalance& lake;
