@@ -241,15 +241,16 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
 }
 
 // With a crop of each kind farms ask for 171 / 0.75 + 171 / 0.5 = 570. Farm 2 pumps that and what
-// the delivery doesn't give farm 1: a third from each of its wells. The first one lacks 1040 / 3 -
-// 200 of that; the others take it over in proportion to what they could pump beyond their third.
+// the delivery doesn't give farm 1: a quarter from each of its wells. The first one lacks 260 - 200
+// of that, and the last one, which is closed as its cell needs no water, all; the others take it
+// over in proportion to what they could pump beyond their quarter.
 TEST(Farms, WellsOfOneFarmSupplyAnother) {
   Setting setting;
   setting.shortage = "-1";
   setting.streams = "1 2 0 0 0 1 0";
-  setting.wells = "3\n1 2 3 8 2 200\n1 2 4 8 2 600\n1 2 5 8 2 1200\n";
+  setting.wells = "4\n1 2 3 8 2 200 0\n1 2 4 8 2 600 0\n1 2 5 8 2 1200 1\n1 1 5 8 2 900 1\n";
   setting.period = "1 100 1 0 0 2 -2\n2 0 1 0 0 2 0\n";
-  setting.options = "WELLFIELD";
+  setting.options = "WELLFIELD AUX NOCIRNOQ";
   setting.crops = 2;
   FarmModel model(setting);
   model.run_well();
@@ -257,11 +258,12 @@ TEST(Farms, WellsOfOneFarmSupplyAnother) {
   EXPECT_NEAR(farms[0].at("Q-nrd-in"), 570, 0.01);
   EXPECT_NEAR(farms[1].at("Q-nrd-out"), 470, 0.01);
   EXPECT_NEAR(farms[1].at("Q-wells-in"), 570 + 470, 0.01);
-  const double third = 1040 / 3.0, part = (third - 200) / (600 + 1200 - 2 * third);
+  const double part = (260 - 200 + 260) / (600 + 1200 - 2 * 260.0);
   const std::vector<double> wells = model.flows("FARM WELLS");
   EXPECT_NEAR(wells[7], -200, 0.01);
-  EXPECT_NEAR(wells[8], -third - part * (600 - third), 0.01);
-  EXPECT_NEAR(wells[9], -third - part * (1200 - third), 0.01);
+  EXPECT_NEAR(wells[8], -260 - part * (600 - 260), 0.01);
+  EXPECT_NEAR(wells[9], -260 - part * (1200 - 260), 0.01);
+  EXPECT_EQ(wells[4], 0);
   EXPECT_NEAR(farms[0].at("Q-in-out"), 0, 1E-3);
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
