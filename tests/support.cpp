@@ -21,7 +21,9 @@ std::string file_content(const std::string& path) {
 /// Takes values one after another from a binary file's content.
 class Bytes {
  public:
-  explicit Bytes(std::string content) : content_(std::move(content)) {}
+  explicit Bytes(std::string content) : content_(std::move(content)) {
+    if (!more()) throw std::runtime_error("nothing was saved");
+  }
   bool more() const { return at_ < content_.size(); }
   template <class T>
   T take() {

@@ -30,20 +30,22 @@ TEST(ArealPackages, BalanceTheFlowFromTheirNeighbours) {
                            column_2({_, _, "5", _, "12", _, "30", _, _, _, _, _, "15"}) +
                            column_2({_, _, "2", _, "2", _, "2", _, _, _, _, _, "9"}) +
                            column_2({_, _, "4", _, "8", _, "8", _, _, _, _, _, "0"}));
-  // The rate falls to a fifth over the first half of the depth.
-  model.package("ETS", "1 50 0 2\n0 0 0 0 0\n" +
-                           column_2({_, _, _, _, _, _, _, _, "12", _, "16", _, _}) +
-                           column_2({_, _, _, _, _, _, _, _, "2", _, "2", _, _}) +
-                           column_2({_, _, _, _, _, _, _, _, "8", _, "8", _, _}) +
-                           "CONSTANT 0.5\nCONSTANT 0.2\n");
+  // The rate falls to a fifth over the first half of the depth, and to a twentieth over the next
+  // quarter.
+  model.package("ETS", "1 50 0 3\n0 0 0 0 0\n" +
+                           column_2({_, _, _, _, _, _, "15", _, "12", _, "16", _, _}) +
+                           column_2({_, _, _, _, _, _, "2", _, "2", _, "2", _, _}) +
+                           column_2({_, _, _, _, _, _, "8", _, "8", _, "8", _, _}) +
+                           "CONSTANT 0.5\nCONSTANT 0.2\nCONSTANT 0.75\nCONSTANT 0.05\n");
   model.run_well();
-  const Values heads = model.heads(), expected = {13, 8, 8.8, 10, 12.8 / 1.4, 10.8 / 1.1, 9};
+  const Values heads = model.heads(),
+               expected = {13, 8, 8.8, 11.25 / 1.15, 12.8 / 1.4, 10.4 / 1.05, 9};
   for (std::size_t i = 0; i < expected.size(); ++i)
     EXPECT_NEAR(heads[4 * i + 1], expected[i], 1e-5) << "row " << 2 * i + 1;
   EXPECT_NEAR(model.budget("RECHARGE").in, 3, 1e-5);
   EXPECT_NEAR(model.budget("RECHARGE").out, 1, 1e-5);
   EXPECT_NEAR(model.budget("ET").out, 2 + 1.2, 1e-4);
-  EXPECT_NEAR(model.budget("ET SEGMENTS").out, 20 - expected[4] - expected[5], 1e-4);
+  EXPECT_NEAR(model.budget("ET SEGMENTS").out, 30 - expected[3] - expected[4] - expected[5], 1e-4);
   EXPECT_EQ(model.budget("ET SEGMENTS").in, 0);
   EXPECT_NEAR(model.discrepancy(), 0, 0.01);
 }
@@ -149,18 +151,22 @@ TEST_F(ArealInput, KeepsOrBuildsRatesInEachPeriod) {
   }
 }
 
-// Each period gives one array anew, and the others stay.
+// Each period gives one array anew, and the others stay. Flags in columns are also good free ones.
 TEST_F(ArealInput, ReadsTheArraysThatAPeriodGives) {
-  open(20,
-       "1 0\n0 0 0\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\n"
-       "0 -1 -1\nCONSTANT 4\n-1 0 -1\nCONSTANT 5\n-1 -1 0\nCONSTANT 6\n");
-  GWF2EVT7AR(1);
-  const EVTDATA& evt = current<EVTDATA>();
-  for (const Values& expected : {Values{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {4, 5, 6}}) {
-    GWF2EVT7RPSS(1);
-    EXPECT_EQ((Values{evt.SURF(2, 1), evt.EVTR(2, 1) / 6, evt.EXDP(2, 1)}), expected);
+  const std::string one = "         1", read = "         0", keep = "        -1";
+  for (const int is_free : {0, 1}) {
+    current<GRIDDATA>().IFREEFMT = is_free;
+    open(20, one + read + "\n" + read + read + read + "\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\n" +
+                 read + keep + keep + "\nCONSTANT 4\n" + keep + read + keep + "\nCONSTANT 5\n" +
+                 keep + keep + read + "\nCONSTANT 6\n");
+    GWF2EVT7AR(1);
+    const EVTDATA& evt = current<EVTDATA>();
+    for (const Values& expected : {Values{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {4, 5, 6}}) {
+      GWF2EVT7RPSS(1);
+      EXPECT_EQ((Values{evt.SURF(2, 1), evt.EVTR(2, 1) / 6, evt.EXDP(2, 1)}), expected);
+    }
+    close_file(20);
   }
-  close_file(20);
 
   open(20,
        "2 0 0 2\n0 0 0 0 0\nCONSTANT 1\nCONSTANT 2\nCONSTANT 3\nCONSTANT 1\nCONSTANT 0.25\n"
@@ -220,22 +226,24 @@ TEST_F(ArealInput, StopsWhenItCannotBeUsed) {
               "BED THICKNESS IS NOT ABOVE 0 IN COLUMN   1  ROW   1", reservoirs);
 }
 
-// Rows as above, with a reservoir over column 2. Its bed conducts 0.5 x 1 / 0.25 = 2, its stage
-// rises from 10 to 14 within two time steps, falls back faster, and has its last stage in a period
-// of no length.
+// Rows as above, with reservoirs over column 2, whose beds conduct 0.5 x 1 / 0.25 = 2. The stage of
+// the first one rises from 10 to 14 within two time steps, falls back faster, and has its last
+// value in a period of no length. The second one, over the last row, stands 2 higher.
 TEST(Reservoirs, LeakThroughTheirBeds) {
   ModelGrid grid = separate_rows(3);
   grid.periods = {"8 2 1 SS", "4 2 1 SS", "0 1 1 SS"};
   Model model(grid);
   model.add_flow_and_solver();
   const std::string one = "         1", fifty = "        50", two = "         2";
-  model.package("RES", one + fifty + one + one + two + "\nCONSTANT 1\n" +
-                           column_2({"9", "0", "12.5", "0", "11.75"}) +
-                           "CONSTANT 0.5\nCONSTANT 0.25\n" + "      10.0      14.0\n" +
-                           "      14.0      10.0\n" + "       3.0      14.0\n");
+  model.package("RES", two + fifty + one + one + two + "\n" + column_2({"1", "0", "1", "0", "2"}) +
+                           column_2({"9", "0", "12.5", "0", "13.75"}) +
+                           "CONSTANT 0.5\nCONSTANT 0.25\n" +
+                           "      10.0      14.0\n      12.0      16.0\n" +
+                           "      14.0      10.0\n      16.0      12.0\n" +
+                           "       3.0      14.0\n       3.0      16.0\n");
   model.run_well();
-  // 10 - h + 2 (stage - h) = 0, or 10 - h + 2 (stage - 11.5) = 0 above a bed bottom of 11.5.
-  const Values at_12 = {34.0 / 3, 10, 11}, at_14 = Values(3, 38.0 / 3), at_10 = Values(3, 10);
+  // 10 - h + 2 (stage - h) = 0, or 10 - h + 2 (stage - 13.5) = 0 above a bed bottom of 13.5.
+  const Values at_12 = {34.0 / 3, 10, 11}, at_14 = {38.0 / 3, 38.0 / 3, 14}, at_10 = Values(3, 10);
   const Values expected[] = {at_12, at_14, at_12, at_10, at_14};
   const std::vector<SavedRecord> heads = model.saved_heads();
   ASSERT_EQ(heads.size(), std::size(expected));
@@ -243,8 +251,11 @@ TEST(Reservoirs, LeakThroughTheirBeds) {
     for (std::size_t row = 0; row < 3; ++row)
       EXPECT_NEAR(heads[step].values[4 * row + 1], expected[step][row], 1e-5)
           << "step " << step << " row " << 2 * row + 1;
-  EXPECT_NEAR(model.budget("RESERV. LEAKAGE").in, 8, 1e-4);
+  EXPECT_NEAR(model.budget("RESERV. LEAKAGE").in, 8.0 / 3 + 8.0 / 3 + 4, 1e-4);
   EXPECT_NEAR(model.flows("RESERV. LEAKAGE")[5], 8.0 / 3, 1e-5);
+  EXPECT_THAT(model.listing(),
+              testing::HasSubstr("       1    0.14000E+02 0.20000E+01 0.65000E+01\n"
+                                 "       2    0.16000E+02 0.10000E+01 0.22500E+01\n"));
 }
 
 }  // namespace

@@ -168,12 +168,13 @@ TEST(MultiNodeWells, StopAndStartWithTheirCutOffs) {
   const double R = 28 / std::sqrt(2.0);
   const TwoLayers layers{2 * PI * 500 / std::log(R / 0.1), 2 * PI * 50 / std::log(R / 0.2)};
   // At a limit of 55 the well has 71 % of its rate, and all of it once the heads have recovered. It
-  // stops below 80 %, but not below 60 %.
+  // stops below 80 %, but not below 60 %. The last period has no wells.
   for (const std::string stops_below : {"80", "60"}) {
     WellModel model("2 50 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n2\n1 1 2 -9000 -1 0.1 0 55 %CUT:" +
-                        stops_below + " 95\n2 1 2 0 -1 0.2 MN\n-1\n",
-                    {"1 3 1 SS", "1 1 1 SS"});
+                        stops_below + " 95\n2 1 2 0 -1 0.2 MN\n-1\n0\n",
+                    {"1 3 1 SS", "1 1 1 SS", "1 1 1 SS"});
     model.run_well();
+    EXPECT_EQ(model.budget("MNW").out, 0);
     const auto lines = model.node_lines();
     ASSERT_EQ(lines.size(), 8U);
     const TwoLayers::Rates limited = layers.rates_at(55);

@@ -165,6 +165,7 @@ void expect_to_run(Example example) {
   EXPECT_EQ(status, 0) << folder.read("errors")
                        << listing.substr(listing.size() -
                                          std::min<std::size_t>(listing.size(), 1000));
+  EXPECT_THAT(listing, testing::HasSubstr("VOLUMETRIC BUDGET"));
   EXPECT_THAT(listing, testing::Not(testing::HasSubstr("WARNING")));
 }
 

@@ -28,6 +28,7 @@ struct Setting {
   int idle_period = 0;  ///< in which nobody irrigates
   int rule = 0;         ///< IPRIOR of the canal
   double sun = 0;       ///< what evaporates in each of its reaches
+  int crops = 1;        ///< the second one, in every second cell, has an efficiency of 0.5
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -38,7 +39,7 @@ class FarmModel : public Model {
   explicit FarmModel(const Setting& s) : Model(grid(s)) {
     add_flow_and_solver();
     std::ostringstream sfr;
-    sfr << "10 2 0 0 86400 0.0001 0 0\n";
+    sfr << "10 2 0 0 86400 0.0001 50 -50\n";
     for (int segment = 1; segment <= 2; ++segment)
       for (int c = 1; c <= 5; ++c)
         sfr << "1 " << segment << " " << c << " " << segment << " " << c << " 100\n";
@@ -47,15 +48,17 @@ class FarmModel : public Model {
     std::string zor;
     for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor += (period > 1 ? "-1\n" : s.wells) + "1 0.02 0\nCONSTANT 0.001\n" + s.period;
+      zor += (period > 1 ? "-1\n" : s.wells) + "CONSTANT 0.02 0\nCONSTANT 0.001\n" + s.period;
     }
     package("SFR", sfr.str());
-    package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) + " " + s.shortage +
-                       " 2  " + s.streams + "  0 0 0 2 0 " + s.more_outputs + " " + s.options +
-                       "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
-                       "\n1 0.75\n2 0.75\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 0.8 0.1 0.1\n"
-                       "1 0.4 0.3\n" +
-                       s.once + zor);
+    const std::string last_crop = std::to_string(s.crops);
+    package("ZOR", "9 2 " + last_crop + " 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) +
+                       " " + s.shortage + " 2  " + s.streams + "  50 0 0 2 0 " + s.more_outputs +
+                       " " + s.options + "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" +
+                       s.land +
+                       "\nCONSTANT 0.75 0.5\nCONSTANT 1\n1 0.2\nINTERNAL 1 (FREE) -1\n5*1\n1 1 " +
+                       last_crop + " 1 " + last_crop +
+                       "\nCONSTANT 1.5\nCONSTANT 0.8 0.1 0.1\nCONSTANT 0.4 0.3\n" + s.once + zor);
   }
 
   Budgets budgets() const {
@@ -237,20 +240,30 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   }
 }
 
-// Farm 2 pumps its own 456 and what the delivery doesn't give farm 1.
+// With a crop of each kind farms ask for 171 / 0.75 + 171 / 0.5 = 570. Farm 2 pumps that and what
+// the delivery doesn't give farm 1: a quarter from each of its wells. The first one lacks 260 - 200
+// of that, and the last one, which is closed as its cell needs no water, all; the others take it
+// over in proportion to what they could pump beyond their quarter.
 TEST(Farms, WellsOfOneFarmSupplyAnother) {
   Setting setting;
   setting.shortage = "-1";
   setting.streams = "1 2 0 0 0 1 0";
-  setting.wells = "1\n1 2 4 8 2 2000\n";
+  setting.wells = "4\n1 2 3 8 2 200 0\n1 2 4 8 2 600 0\n1 2 5 8 2 1200 1\n1 1 5 8 2 900 1\n";
   setting.period = "1 100 1 0 0 2 -2\n2 0 1 0 0 2 0\n";
-  setting.options = "WELLFIELD";
+  setting.options = "WELLFIELD AUX NOCIRNOQ";
+  setting.crops = 2;
   FarmModel model(setting);
   model.run_well();
   const Budgets farms = model.budgets();
-  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 456, 0.01);
-  EXPECT_NEAR(farms[1].at("Q-nrd-out"), 356, 0.01);
-  EXPECT_NEAR(farms[1].at("Q-wells-in"), 812, 0.01);
+  EXPECT_NEAR(farms[0].at("Q-nrd-in"), 570, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-nrd-out"), 470, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-wells-in"), 570 + 470, 0.01);
+  const double part = (260 - 200 + 260) / (600 + 1200 - 2 * 260.0);
+  const std::vector<double> wells = model.flows("FARM WELLS");
+  EXPECT_NEAR(wells[7], -200, 0.01);
+  EXPECT_NEAR(wells[8], -260 - part * (600 - 260), 0.01);
+  EXPECT_NEAR(wells[9], -260 - part * (1200 - 260), 0.01);
+  EXPECT_EQ(wells[4], 0);
   EXPECT_NEAR(farms[0].at("Q-in-out"), 0, 1E-3);
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
@@ -307,16 +320,19 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
   }
 }
 
-// Streams run once before the farms find their water, also where the solver is content at once.
+// Streams run once before the farms find their water, also where the solver is content at once. Of
+// each field 0.3 x 57 of irrigation and 0.4 x 1 of rain run off, to one place in the river.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
   Setting setting;
-  setting.streams = "0 0 1 0 1 0";
+  setting.streams = "0 0 1 1 1 0";
+  setting.once = "CONSTANT 1 4 0 0\n";
   FarmModel model(setting);
   model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
   model.run_well();
   const Budgets farms = model.budgets();
   EXPECT_NEAR(farms[0].at("Q-rd-in"), 456, 0.02);
   EXPECT_NEAR(farms[1].at("Q-rd-in"), 44, 0.02);
+  EXPECT_NEAR(model.flows("STREAMFLOW OUT")[4], 1000 + 4 * 17.5, 0.02);
 }
 
 // --- The water table ---
@@ -492,7 +508,7 @@ TEST(Farms, WaterTableRestsWhenWaterIsShort) {
 
 // --- Wells ---
 
-// The multi-node well stands at its limit of 98: what it gives, it gives to the farm.
+// The multi-node well stands at its limit of 98: what both its nodes give, it gives to the farm.
 TEST(Farms, LiveOnWhatTheirWellsCanGive) {
   for (const char* const shortage : {"0", "-1"}) {
     Setting setting;
@@ -500,7 +516,7 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
     setting.streams = "0 0 0 0 1 0";
     setting.wells = "2\n1 2 2 7 1 100\n0 2 4 -8 2 900\n";
     FarmModel model(setting);
-    model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 4 0 -1 0.1 0 -2\n");
+    model.package("MNW1", "2 50 0\nSKIN\n2\n1 2 4 0 -1 0.1 0 -2\n1 2 5 0 -1 0.1 MN\n");
     model.run_well();
     const Budgets farms = model.budgets();
     const double given = model.budget("MNW").out;

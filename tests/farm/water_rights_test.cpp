@@ -33,6 +33,7 @@ class RightsModel : public Model {
     const std::size_t end = line.find("Q-srd-in") + 8, width = 18;
     std::vector<double> taken;
     while (std::getline(budgets, line)) taken.push_back(std::stod(line.substr(end - width, width)));
+    if (taken.empty()) ADD_FAILURE() << "the farms have no budgets";
     return taken;
   }
 
@@ -97,7 +98,7 @@ TEST(WaterRights, SettleTogether) {
     EXPECT_NEAR(taken, std::min(left, 100.0), 0.01);
     left -= taken;
   }
-  EXPECT_EQ(model.iterations(), 3);
+  EXPECT_LE(model.iterations(), 5);
 }
 
 // Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some

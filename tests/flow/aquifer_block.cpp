@@ -11,7 +11,7 @@ constexpr double DELR = 100, DELC = 80;
 constexpr std::array<double, 3> TOP{0, -12, -22}, BOTTOM{-10, -22, -40};
 constexpr std::array<double, 3> START{-3, -11, -19};
 constexpr std::array<double, 4> STEP_LENGTHS{80 / 19.0, 120 / 19.0, 180 / 19.0, 0};  // 0: steady
-constexpr double SPECIFIC_STORAGE = 1e-4, SPECIFIC_YIELD = 0.2;
+constexpr std::array<double, 3> SPECIFIC_STORAGE{1e-4, 2e-4, 5e-5}, SPECIFIC_YIELD{0.2, 0.1, 0};
 
 int layer_of(int cell) { return cell / AquiferBlock::PLANE; }
 bool confined(int cell) { return layer_of(cell) == 2; }
@@ -65,7 +65,7 @@ AquiferBlock::AquiferBlock() {
   std::mt19937 random(3);
   K_ = random_values(random, CELLS, 5, 1);
   anisotropy_ = random_values(random, CELLS, 1.5, 0.3);
-  std::fill_n(anisotropy_.begin(), PLANE, 2.0);
+  std::fill_n(anisotropy_.end() - PLANE, PLANE, 0.5);
   K_vertical_ = random_values(random, CELLS, 0.5, 1);
   K_bed_ = random_values(random, PLANE, 4e-5, 0.5);
 }
@@ -92,16 +92,16 @@ std::string AquiferBlock::layer_properties(const std::string& options) const {
   const bool coefficients = options == "StorageCoefficient";
   std::ostringstream file;
   file << "50 -1E30 0 " << options << (top_at_start ? "\n1 1 -1\n3*" : "\n1 1 0\n3*")
-       << int(average) << "\n2 0 -1\n0 1 0\n3*0\n";
+       << int(average) << "\n0 -1 0.5\n0 1 0\n3*0\n";
   CellValues ratio;
   for (std::size_t n = 0; n < K_.size(); ++n) ratio.push_back(K_[n] / K_vertical_[n]);
   for (int k = 0; k < LAYERS; ++k) {
     const double thickness = TOP.at(std::size_t(k)) - BOTTOM.at(std::size_t(k));
     file << layer_input(K_, k) << '\n';
-    if (k > 0) file << layer_input(anisotropy_, k) << '\n';
+    if (k < 2) file << layer_input(anisotropy_, k) << '\n';
     file << layer_input(k == 1 ? ratio : K_vertical_, k) << "\nCONSTANT "
-         << SPECIFIC_STORAGE * (coefficients ? thickness : 1) << '\n';
-    if (k < 2) file << "CONSTANT " << SPECIFIC_YIELD << '\n';
+         << SPECIFIC_STORAGE.at(std::size_t(k)) * (coefficients ? thickness : 1) << '\n';
+    if (k < 2) file << "CONSTANT " << SPECIFIC_YIELD.at(std::size_t(k)) << '\n';
     if (k == 0) file << layer_input(K_bed_, 0) << '\n';
   }
   return file.str();
@@ -125,11 +125,12 @@ std::string AquiferBlock::block_centered() {
       leakance.push_back(1 / resistance(n, thickness, top(n + PLANE) - bottom(n + PLANE)));
   }
   for (int k = 0; k < LAYERS; ++k) {
-    const double thickness = TOP.at(std::size_t(k)) - BOTTOM.at(std::size_t(k));
-    file << "CONSTANT " << (k == 0 ? SPECIFIC_YIELD : SPECIFIC_STORAGE * thickness) << '\n'
+    const auto i = std::size_t(k);
+    const double full = SPECIFIC_STORAGE.at(i) * (TOP.at(i) - BOTTOM.at(i));
+    file << "CONSTANT " << (k == 0 ? SPECIFIC_YIELD[0] : full) << '\n'
          << layer_input(k == 2 ? transmissivity : K_, k) << '\n';
     if (k < 2) file << layer_input(leakance, k) << '\n';
-    if (k == 1) file << "CONSTANT " << SPECIFIC_YIELD << '\n';
+    if (k == 1) file << "CONSTANT " << SPECIFIC_YIELD[1] << '\n';
   }
   return file.str();
 }
@@ -207,8 +208,10 @@ double AquiferBlock::downward(int upper, int lower, const CellValues& heads) con
 }
 
 double AquiferBlock::stored(int cell, double head) const {
-  const double full = SPECIFIC_STORAGE * (top(cell) - bottom(cell)) * AREA;
-  return (head > top(cell) || confined(cell) ? full : SPECIFIC_YIELD * AREA) * (head - top(cell));
+  const auto layer = std::size_t(layer_of(cell));
+  const double full = SPECIFIC_STORAGE.at(layer) * (top(cell) - bottom(cell));
+  return (head > top(cell) || confined(cell) ? full : SPECIFIC_YIELD.at(layer)) *
+         (head - top(cell)) * AREA;
 }
 
 CellValues AquiferBlock::imbalance(const CellValues& heads, const CellValues& before,

@@ -44,11 +44,12 @@ TEST(LayerProperties, LeaveOutWhatIsClosed) {
     model.package("PCG", SOLVER);
     model.run_well();
     const std::vector<double> heads = model.heads();
-    for (std::size_t i = 0; i < 5; ++i) {
-      EXPECT_NEAR(heads[i], 9 - 2 * double(i), 1e-5);
-      EXPECT_NEAR(heads[i + 5], 5 - double(i), 1e-5);
-      EXPECT_EQ(heads[i + 10], -999);
-    }
+    for (std::size_t i = 0; i < 5; ++i)
+      for (const std::size_t first : {i, i + 15}) {  // in both layers
+        EXPECT_NEAR(heads[first], 9 - 2 * double(i), 1e-5);
+        EXPECT_NEAR(heads[first + 5], 5 - double(i), 1e-5);
+        EXPECT_EQ(heads[first + 10], -999);
+      }
   }
 }
 

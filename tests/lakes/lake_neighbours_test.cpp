@@ -22,15 +22,17 @@ ModelGrid row_of_lakes(const std::string& lower_ibound) {
   return grid;
 }
 
-std::string segment(int number, int SEGOUT, int SEGSRC, double inflow, double top) {
+std::string segment(int number, int SEGOUT, int SEGSRC, double inflow, double top,
+                    double width = 5) {
   std::ostringstream record;
   record << number << " 1 " << SEGOUT << ' ' << SEGSRC << ' ' << inflow << " 0 0 0 0.03\n0 1 "
-         << top << " 5\n0 1 " << top - 0.1 << " 5\n";
+         << top << ' ' << width << "\n0 1 " << top - 0.1 << ' ' << width << '\n';
   return record.str();
 }
 
-// A river of 50 runs through three sealed lakes. By Manning's formula for wide channels it leaves
-// each of them (86400 / 0.03 x 5 x slope^1/2 / 50)^-3/5 above the outlet.
+// A river of 50 runs through three sealed lakes, from the second one to the third in two arms. Two
+// canals take 10 and 5 from the third. By Manning's formula for wide channels the rest leaves each
+// lake (86400 / 0.03 x width x slope^1/2 / flow)^-3/5 above the outlet.
 TEST(LakesAndStreams, PassTheirRiverDown) {
   for (const char* solver : {"PCG", "SIP"}) {
     Model model(row_of_lakes("5*1 -1"));
@@ -39,21 +41,25 @@ TEST(LakesAndStreams, PassTheirRiverDown) {
                   "CONSTANT 1\n");
     model.package(solver, std::string(solver) == "PCG" ? "50 30 1\n1e-6 1e-4 1 0 0 0 1\n"
                                                        : "50 5\n1 1e-6 1 0 1\n");
-    std::string streams = "4 4 0 0 86400 1E-4 50 0\n";
-    for (int n = 1; n <= 4; ++n)
-      streams += "2 1 " + std::to_string(n) + " " + std::to_string(n) + " 1 100\n";
-    streams += "4 0 0\n" + segment(1, -1, 0, 50, 14) + segment(2, -2, -1, 0, 13.5) +
-               segment(3, -3, -2, 0, 13) + segment(4, 0, -3, 0, 12.5);
+    std::string streams = "7 7 0 0 86400 1E-4 50 0\n";
+    for (int n = 1; n <= 7; ++n)
+      streams += "2 1 " + std::to_string(std::min(n, 5)) + " " + std::to_string(n) + " 1 100\n";
+    streams += "7 0 0\n" + segment(1, -1, 0, 50, 14) + segment(2, -2, -1, 0, 13.5) +
+               segment(3, -3, -2, 0, 13) + segment(4, -3, -2, 0, 13, 3) +
+               segment(5, 0, -3, 0, 12.5) + segment(6, 0, -3, 10, 12) + segment(7, 0, -3, 5, 12);
     model.package("SFR", streams);
     model.package(
         "LAK",
         "3 50\n1 100 1E-6\n11 0 99\n15 0 99\n12 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n"
         "1 1 2 2 3 3\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\n0\n0 0 0 0\n0 0 0 0\n0 0 0 0\n");
     model.run_well();
-    const double depth = std::pow(86400 / 0.03 * 5 * std::sqrt(0.1 / 100) / 50, -0.6);
-    const std::vector<double> stages = model.heads();
-    for (const std::size_t lake : {0U, 1U, 2U})
+    const std::vector<double> stages = model.heads(), widths{5, 5 + 3, 5},
+                              flows{50, 50, 50 - 10 - 5};
+    for (std::size_t lake = 0; lake < 3; ++lake) {
+      const double depth =
+          std::pow(86400 / 0.03 * widths[lake] * std::sqrt(0.1 / 100) / flows[lake], -0.6);
       EXPECT_NEAR(stages[2 * lake], 13.5 - 0.5 * double(lake) + depth, 1e-4) << solver;
+    }
   }
 }
 
@@ -64,12 +70,13 @@ TEST(LakesAndStreams, RunDryWithoutTheirLake) {
   Model model(grid);
   model.add_flow_and_solver();
   model.name_file_line("DATA 60 reach.gage REPLACE");
+  model.name_file_line("DATA 61 lake.gage REPLACE");
   model.package("SFR", "1 1 0 0 86400 1E-4 50 0\n2 1 1 1 1 100\n1 0 0\n" +
                            segment(1, 0, -1, 0, 13) + "-1 0 0\n");
   model.package("LAK",
                 "1 -1\n1 100 1E-6\n14 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n1 0 0 0 0 0\nCONSTANT 0\n"
                 "CONSTANT 0\nCONSTANT 0\n0\n0 0 50 0\n0 0 0\n");
-  model.package("GAGE", "1\n1 1 60 0\n");
+  model.package("GAGE", "2\n-1 61\n1 1 60 0\n");
   model.run_well();
   std::istringstream lines(model.read("reach.gage"));
   std::string line;
@@ -110,6 +117,36 @@ Model lake_in_aquifer(const std::string& flow, const std::string& records,
 constexpr const char* CONFINED =
     "50 -888 0\n2*0\n2*0\n2*1\n2*0\n2*0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n";
 constexpr const char* MAP = "INTERNAL 1 (FREE) 0\n0 1 1 0 0 0\nCONSTANT 0\n";
+
+// In each of two periods 1.25 runs into the first of four sealed lakes. What stands above its sill
+// runs on to the second one, and from there, once it is full, to the third, where more evaporates
+// than rains: 0.2 and then 0.4. The fourth gets what is left there above 10.5.
+TEST(Lakes, SpillOverTheirSills) {
+  ModelGrid grid = row_of_lakes("5*1 -1");
+  grid.periods.assign(2, "2 1 1 TR");
+  Model model(grid);
+  model.package("LPF", std::string(CONFINED) + "CONSTANT 1\nCONSTANT 1\n");
+  model.package("PCG", "50 30 1\n1e-6 1e-4 1 0 0 0 1\n");
+  model.package("LAK",
+                "4 50\n1 100 1E-6\n14\n11\n11\n10.05\n1 0 0\nINTERNAL 1 (FREE) 0\n1 2 3 4 0 0\n"
+                "CONSTANT 0\nCONSTANT 0\nCONSTANT 0\n2\n3 2 1 3\n14 13\n2 4 3\n10.5\n"
+                "0 0 7000 750\n0 0 0 0\n0.05 0.15 0 0\n0 0 0 0\n-1 0 0\n"
+                "0 0 7000 750\n0 0 0 0\n0.05 0.25 0 0\n0 0 0 0\n");
+  model.run_well();
+  std::vector<double> stages = model.heads();
+  stages.resize(4);
+  EXPECT_THAT(stages, testing::Pointwise(testing::DoubleNear(1e-5), {14.0, 13.0, 10.5, 10.45}));
+  const std::string listing = model.listing();
+  EXPECT_THAT(listing, HasSubstr("\n   3   0.0000E+00   4.0000E+03   5.0000E+03 ")) << "its volume";
+  EXPECT_THAT(listing, HasSubstr("\n   1     0.0000E+00  0.0000E+00  2.8000E+04\n"
+                                 "   2     0.0000E+00  0.0000E+00  0.0000E+00\n"
+                                 "   3     2.0000E+03  8.0000E+03  0.0000E+00\n"))
+      << "rain, evaporation and runoff in all";
+  EXPECT_THAT(listing,
+              HasSubstr("\n   1   3.0000E+03  -2.5000E+04\n   2   0.0000E+00   2.0000E+04\n"
+                        "   3   0.0000E+00   1.0000E+03\n   4   0.0000E+00   4.0000E+03\n"))
+      << "withdrawn, and gained over the sills, in all";
+}
 
 // Recharge to the highest active cell stays out of a lake that holds water, and reaches the aquifer
 // beneath a dry one.

@@ -30,11 +30,11 @@ TEST(FlowObservations, AgreeWithTheBalanceOfTheirCells) {
   model.package("DROB", "1 2 1 60\n1\n1 -2\ndrain" + time + "1.9 5 2 7\n1 7 2 7\n");
   model.package("GBOB", "2 3 2 60\n1\n1 1\nghb1" + time + "1 9 2 1\n1 2\nghb2" + time +
                             "1 9 2 1\n1 11 2 -1\n");
-  model.package("CHOB", "1 6 1 60\n1\n1 -6\nheads" + time +
-                            "1 1 1 0\n1 3 1 0\n1 5 1 0\n1 7 1 0\n1 9 1 0\n1 11 1 0\n");
+  model.package("CHOB", "1 6 1 60\n1\n1 6\nheads" + time +
+                            "1 1 1 0.5\n1 3 1 1\n1 5 1 1\n1 7 1 1\n1 9 1 1\n1 11 1 2\n");
   model.run_well();
   // What the boundaries give or take comes from or goes to the specified heads.
-  expect_simulated(model, {-3.75, 1 + 0.1, 5, 5 + 3, 3.75 - 1 - 0.2 - 5 + 3});
+  expect_simulated(model, {-3.75, 1 + 0.1, 5, 5 + 3, 3.75 - 0.5 - 0.2 - 5 + 2 * 3});
   EXPECT_THAT(model.listing(), HasSubstr("HEADS AT RIVER CELLS ARE BELOW THE BOTTOM"));
   EXPECT_THAT(model.listing(), HasSubstr("HEADS AT DRAIN CELLS ARE BELOW THE BOTTOM"));
 }

@@ -39,15 +39,18 @@ class Streams : public Workbench {
 };
 
 TEST_F(Streams, CanalsLieAsDeepBelowTheLandAsTheirEnds) {
-  // Segment 2 begins 2 below the land, at 8, and ends 2.6 below it, at 6.4.
+  // Segment 2 begins 2 below the land, at 8, and ends 2.6 below it, at 6.4. The river, segment 3,
+  // falls evenly over its 40.
   SFRDATA& sfr = read(
-      "5 3 0 0 1 0 0 0\n1 1 1 1 1 10\n1 1 1 2 1 10\n1 1 2 2 2 10\n1 1 3 2 3 10\n1 1 1 3 1 10\n"
+      "7 3 0 0 1 0 0 0\n1 1 1 1 1 10\n1 1 1 2 1 10\n1 1 2 2 2 10\n1 1 3 2 3 10\n1 1 1 3 1 10\n"
+      "1 1 2 3 2 10\n1 1 3 3 3 20\n"
       "3 2 0\n1 0 0 0 5 0 0 0\n0 1 10 1 1\n0 1 9 1 1\n2 0 0 1 0 1 0 0 0\n0 1 8 1 1\n0 1 6.4 1 1\n"
       "3 0 0 0 5 0 0 0\n0 1 10 1 1\n0 1 9 1 1\n");
   const struct {
     double top, slope;
-  } EXPECTED[] = {{10 - 2.1, 0.8 / 15}, {9.5 - 2.3, 1.4 / 20}, {9 - 2.5, 0.8 / 15}};
-  for (int r = 2; r <= 4; ++r) {
+  } EXPECTED[] = {{10 - 2.1, 0.8 / 15}, {9.5 - 2.3, 1.4 / 20}, {9 - 2.5, 0.8 / 15},
+                  {9.875, 1 / 40.0},    {9.625, 1 / 40.0},     {9.25, 1 / 40.0}};
+  for (int r = 2; r <= 7; ++r) {
     EXPECT_NEAR(sfr.reach(r).top, EXPECTED[r - 2].top, 1E-6) << r;
     EXPECT_NEAR(sfr.reach(r).bottom, EXPECTED[r - 2].top - 1, 1E-6) << r;
     EXPECT_NEAR(sfr.reach(r).slope, EXPECTED[r - 2].slope, 1E-6) << r;

@@ -56,21 +56,25 @@ std::vector<double> last_table_line(const std::string& listing) {
 }
 
 TEST(Streamflow, DepthLeakageAndHeadSolveTheReachAndItsCell) {
-  // A reach of length 50 over a bed from 10 down to 9.5, slope 0.01. The expected values come from
-  // two nested bisections: depth and leakage for a head, and the head for which the leakage flows
-  // on to the next cell.
+  // A reach of length 50 over a bed from 10 down to 9.5, slope 0.01. The bed and a wide channel
+  // differ at the ends, and their means count; the section has rough banks, each with a wall and 2
+  // of the level bottom. The expected values come from two nested bisections: depth and leakage for
+  // a head, and the head for which the leakage flows on to the next cell.
   const struct {
-    const char *name, *start, *end, *width, *more;
+    const char *name, *start, *end, *upper_width, *lower_width, *more;
     Relation flow, perimeter;
   } CHANNELS[] = {
-      {"wide", "1 1 0 0 ", " 0 0 0.03", "4", "",
+      {"wide", "1 1 0 0 ", " 0 0 0.03", "3.5", "4.5", "",
        [](double d) { return 0.4 / 0.03 * std::pow(d, 5.0 / 3); }, [](double) { return 4.0; }},
-      {"section", "1 2 0 0 ", " 0 0 0.03 0.1", "", "0 0 0 0 4 4 4 4\n9 8 7 0 0 7 8 9\n",
-       [](double d) { return 0.4 * d / 0.03 * std::pow(4 * d / (4 + 2 * d), 2.0 / 3); },
-       [](double d) { return 4 + 2 * d; }},
-      {"powers", "1 3 0 0 ", " 0 0 0.2 0.5 3 0.25", "", "", [](double d) { return 25 * d * d; },
+      {"section", "1 2 0 0 ", " 0 0 0.03 0.1", "", "", "0 0 2 3 5 6 8 8\n9 0 0 0 0 0 0 9\n",
+       [](double d) {
+         return 0.4 / 0.03 * std::pow(d, 5.0 / 3) +
+                2 * 0.2 * d / 0.1 * std::pow(2 * d / (2 + d), 2.0 / 3);
+       },
+       [](double d) { return 8 + 2 * d; }},
+      {"powers", "1 3 0 0 ", " 0 0 0.2 0.5 3 0.25", "", "", "", [](double d) { return 25 * d * d; },
        [](double d) { return 3 * std::sqrt(5 * d); }},
-      {"table", "1 4 0 0 2 ", " 0 0", "", "1 16\n0.2 0.8\n3 6\n",
+      {"table", "1 4 0 0 2 ", " 0 0", "", "", "1 16\n0.2 0.8\n3 6\n",
        [](double d) { return 25 * d * d; }, [](double d) { return 3 * std::sqrt(5 * d); }},
   };
   const struct {
@@ -98,11 +102,11 @@ TEST(Streamflow, DepthLeakageAndHeadSolveTheReachAndItsCell) {
       const double head =
           root(0, 100, [&](double trial) { return trial - s.next_head - leakage(trial); });
 
-      const std::string bed = text(s.conductivity) + " 0.5 ";
+      const std::string upper = text(0.5 * s.conductivity) + " 0.4 10.25 " + c.upper_width + "\n",
+                        lower = text(1.5 * s.conductivity) + " 0.6 9.75 " + c.lower_width + "\n";
       Model model = stream_model(row_of_cells(2, s.next_head, {"1 1 1 SS"}), "1 1 0 0 1 0",
                                  "1 1 1 1 1 50\n1 1 0\n" + (c.start + text(s.inflow)) + " " +
-                                     text(-s.pumped) + c.end + "\n" + bed + "10.25 " + c.width +
-                                     "\n" + bed + "9.75 " + c.width + "\n" + c.more);
+                                     text(-s.pumped) + c.end + "\n" + upper + lower + c.more);
       model.run_well();
       const std::string name = std::string(c.name) + ", " + s.name;
       EXPECT_NEAR(model.heads()[0], head, 2E-6 * head) << name;

@@ -9,7 +9,7 @@
 namespace {
 
 /// The second cell follows the specified head of the first one, which stands 3 m below the heads in
-/// a bed of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
+/// two beds of 6 m. K = 1E-5 m/d and S = 1E-3 1/m give the time factor t / 900 d.
 Model drained_bed(const std::string& solver, const std::string& input, double head,
                   const std::vector<std::string>& periods, const std::string& restart_units = "") {
   ModelGrid grid;
@@ -25,10 +25,11 @@ Model drained_bed(const std::string& solver, const std::string& input, double he
   const std::string old_head = "CONSTANT " + std::to_string(head) + "\n";
   const bool goes_on = restart_units == "60 60";
   model.package("SUB", "50 1 0 1 1 25 0 0 0 " + restart_units +
-                           "\n1\nCONSTANT 1\n1E-5 1E-5 1E-3\n" +
+                           "\n1\nCONSTANT 2\n1E-5 1E-5 1E-3\n" +
                            (goes_on ? "" : old_head + old_head) +
                            "CONSTANT 0\nCONSTANT 0\nCONSTANT 6\nCONSTANT 1\n"
-                           "0 51\n1 99 99 99 0 1\n");
+                           "0 51 0 0 0 0 0 0 0 0 0 0 0 0 0 51\n"
+                           "1 99 99 99 0 1 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1\n");
   return model;
 }
 
@@ -43,11 +44,14 @@ TEST(ThickBeds, DrainAsTerzaghiSays) {
       SCOPED_TRACE(solver + " at " + std::to_string(head));
       Model model = drained_bed(solver, input, head, {"100 40 1 TR", "400 40 1 TR"});
       model.run_well();
-      const std::vector<SavedRecord> compaction = saved(model, "SUBSIDENCE");
+      const std::vector<SavedRecord> compaction = saved(model, "SUBSIDENCE"),
+                                     virgin = saved(model, "INEL LAYER CMPT");
       ASSERT_EQ(compaction.size(), 2U);
+      ASSERT_EQ(virgin.size(), 2U);
       for (std::size_t i = 0; i < 2; ++i) {
-        const double expected = 1e-3 * 6 * 3 * consolidation(i == 0 ? 100.0 / 900 : 500.0 / 900);
+        const double expected = 1e-3 * 12 * 3 * consolidation(i == 0 ? 100.0 / 900 : 500.0 / 900);
         EXPECT_NEAR(compaction[i].values[1], expected, 0.015 * expected);
+        EXPECT_NEAR(virgin[i].values[1], expected, 0.015 * expected);
         EXPECT_EQ(compaction[i].values[0], 0) << "strings under a specified head stand still";
       }
     }

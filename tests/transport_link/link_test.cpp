@@ -30,7 +30,11 @@ void add_boundaries(Model& model, int first_unit) {
   model.package("GHB", "1 0\n1\n2 4 4 -8 3\n-1\n");
   model.package("RCH", "3 0\n0\nCONSTANT 0.002\n-1\n");
   model.package("MNW1", "4 0 0\nSKIN\n2\n2 2 2 -30 0 0.1\n3 2 2 0 0 0.1 MULTI\n-1\n");
-  const std::string one = "         1", none = "         0";
+  const std::string one = "         1", none = "         0", two = "         2";
+  model.package("STR", two + one + none + none + none + none + none + none + "\n" + two +
+                           "\n    1    4    2    1    1           50.       -2.        5.       -9."
+                           "       -8.\n    1    4    5    1    2            0.       -2.        7."
+                           "       -9.       -8.\n        -1\n");
   model.package("RES", one + none + one + one + one +
                            "\nINTERNAL 1 (FREE) -1\n4*0 1\n4*0 1\n5*0\n5*0\nCONSTANT -2\nCONSTANT "
                            "0.01\nCONSTANT 0.5\n        -1        -1\n        -1        -1\n");
@@ -104,7 +108,7 @@ TEST(TransportLink, ClosesTheBalanceOfEveryCell) {
     const LinkReader link(model.read("model.FTL"), false, CELLS, PLANE);
     ASSERT_EQ(link.steps.size(), 4U);
     for (const LinkStep& step : link.steps) {
-      EXPECT_EQ(step.records.size(), 16U);
+      EXPECT_EQ(step.records.size(), 17U);
       EXPECT_THAT(imbalance(step), testing::Each(testing::DoubleNear(0, 0.01)))
           << "period " << step.period << " step " << step.step;
     }

@@ -16,7 +16,9 @@ class TurnedModel : public Model {
  public:
   TurnedModel(double angle, double base, double recharge) : Model(grid(base)) {
     package("ZAR2", unit_file("0\n0\n", {{0, 10, HIGH / 10, 1, 0, 0, LOW / HIGH}}));
-    if (angle != 0) package("LVDA", "1\nTURN LVDA " + std::to_string(angle) + " 1\n1 NONE ALL\n");
+    if (angle != 0)
+      package("LVDA", "2\nTURN LVDA 10 1\n1 NONE ALL\nON LVDA " + std::to_string(angle - 10) +
+                          " 1\n1 NONE ALL\n");
     std::ostringstream rates;
     rates.precision(9);
     rates << "1 0\n0\nCONSTANT " << recharge << '\n';

@@ -44,7 +44,7 @@ class UnitBlock : public AquiferBlock {
   Packages packages() const {
     std::ostringstream multipliers, file;
     multipliers << units_.size() << '\n';
-    file << "50 -1E30 4 20 0 0\n1 1 0\n0 0 0\n";
+    file << "50 -1E30 4 24 0 0\n1 1 0\n0 0 0\n";
     for (std::size_t u = 0; u < units_.size(); ++u) {
       multipliers << "M" << u << '\n' << layer_input(units_[u].factor, 0) << '\n';
       file << "Unit" << u << '\n'
@@ -55,11 +55,13 @@ class UnitBlock : public AquiferBlock {
     file << "unit0 0 0\nunit1 0 0\nunit2 0 -1\nunit3 0 -1\n";
     for (std::size_t u = 0; u < units_.size(); ++u) {
       const Unit& unit = units_[u];
-      const auto parameter = [&](const std::string& type, double value, bool varies = false) {
-        file << type << u << ' ' << type << ' ' << value << " 1\nUNIT" << u << ' '
+      const auto parameter = [&](const std::string& type, double value, bool varies = false,
+                                 const char* name = "") {
+        file << type << name << u << ' ' << type << ' ' << value << " 1\nUNIT" << u << ' '
              << (varies ? "M" + std::to_string(u) : "NONE") << " ALL\n";
       };
-      parameter("HK", unit.HK, true);
+      parameter("HK", 0.25 * unit.HK, true, "A");  // they add up
+      parameter("HK", 0.75 * unit.HK, true, "B");
       parameter("HANI", unit.HANI);
       if (u < 2)
         parameter("VK", unit.VK, true);

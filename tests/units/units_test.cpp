@@ -91,7 +91,8 @@ TEST(HydrogeologicUnits, FadeWithDepth) {
   // Two confined layers 10 thick with a head difference of 4 over 400, below a surface at 5
   Model model(strip(2, 4, 0));
   model.package("ZAR2", unit_file("0 0\n0 0\n", {{0, 20, 3, 1}}));
-  model.package("KDEP", "1 1\nCONSTANT 5\nFADES KDEP 0.03 1\nU1 NONE ALL\n");
+  model.package("KDEP",
+                "2 1\nCONSTANT 5\nFADES KDEP 0.01 1\nU1 NONE ALL\nMORE KDEP 0.02 1\nU1 NONE ALL\n");
   model.package("PCG", EXACT);
   model.run_well();
   const std::vector<double> flows = model.flows("CONSTANT HEAD");
@@ -100,22 +101,24 @@ TEST(HydrogeologicUnits, FadeWithDepth) {
 }
 
 // Without convertible layers the uppermost active cells may have a storage coefficient of their
-// own, here in the first three columns. Storage takes in what the wells add.
+// own, here in the first three columns and twice in the first. Storage takes in what the wells add.
 TEST(HydrogeologicUnits, StoreWaterAtTheTopWithoutAWaterTable) {
   ModelGrid grid = strip(2, 0, 0);
   grid.ibound = {"INTERNAL 1 (FREE) -1\n1 1 0 1 1", "CONSTANT 1"};
   grid.periods = {"1 1 1 TR"};
   Model model(grid);
   const std::string file = unit_file("0 0\n0 0\n", {{0, 20, 1e-9, 1e-9, 1e-3}});
-  model.package("ZAR2", changed(file, "888 1 4", "888 1 5") + "TOP SYTP 0.2 1\n1 NONE AREA 1\n");
-  model.package("ZONE", "1\nAREA\nINTERNAL 1 (FREE) -1\n1 1 1 2 2\n");
+  model.package("ZAR2", changed(file, "888 1 4", "888 1 6") +
+                            "TOP SYTP 0.2 1\n1 NONE AREA 1 3\nMORE SYTP 0.2 1\n1 NONE AREA 3\n");
+  model.package("ZONE", "1\nAREA\nINTERNAL 1 (FREE) -1\n3 1 1 2 2\n");
   model.package("WEL",
                 "10 0\n10 0\n1 1 1 1\n1 1 2 1\n1 1 4 1\n1 1 5 1\n2 1 1 1\n2 1 2 1\n"
                 "2 1 3 1\n2 1 4 1\n2 1 5 1\n2 1 5 0\n");
   model.package("PCG", EXACT);
   model.run_well();
   const double top = 1 / (5000 * 0.2), below = 1 / (5000 * 0.01);
-  expect_near(model.heads(), {top, top, -999, below, below, below, below, top, below, below}, 1e-6);
+  expect_near(model.heads(), {top / 2, top, -999, below, below, below, below, top, below, below},
+              1e-6);
 }
 
 TEST(HydrogeologicUnits, TellOfValuesThatNoGroundHas) {

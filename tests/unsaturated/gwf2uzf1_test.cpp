@@ -75,23 +75,26 @@ TEST_F(UzfStages, SendRunoffToStreamsAndLakes) {
     for (const Reach& reach : sfr.reaches) runoff.push_back(reach.uzf_runoff);
     return runoff;
   };
-  const auto near = [](double value) { return testing::DoubleNear(value, 1E-5); };
-  start(destinations("1 -1 2"));
-  set_heads(10.25);
-  GWF2UZF1FORM(1, 1);
-  EXPECT_THAT(uzf_runoff(), testing::ElementsAre(near(0.75), near(2.25), near(8), near(8)));
-  EXPECT_NEAR(lak.LKRUNUZF(1), 5, 1E-5);
-  GWF2UZF1RP(2, 1);
-  set_heads(0);
-  GWF2UZF1FORM(2, 1);
-  EXPECT_THAT(uzf_runoff(), testing::Each(0));
-  EXPECT_EQ(lak.LKRUNUZF(1), 0);
-
-  start(destinations("3 -2 0"));  // there is no such segment or lake
-  set_heads(10.25);
-  GWF2UZF1FORM(1, 1);
-  EXPECT_THAT(uzf_runoff(), testing::Each(0));
-  EXPECT_NEAR(current<UZFDATA>().UZFRUNTOT, 3 + 5 + 16, 1E-5);
+  const struct {
+    const char* destinations;
+    std::vector<double> streams;
+    double lake;
+  } CASES[] = {{"1 -1 1", {0.25 * 19, 0.75 * 19, 0, 0}, 5},
+               {"-1 -1 2", {0, 0, 8, 8}, 3 + 5},
+               {"3 -2 0", {0, 0, 0, 0}, 0}};  // there is no such segment or lake
+  for (const auto& c : CASES) {
+    start(destinations(c.destinations));
+    set_heads(10.25);
+    GWF2UZF1FORM(1, 1);
+    EXPECT_THAT(uzf_runoff(), testing::Pointwise(testing::DoubleNear(1E-5), c.streams));
+    EXPECT_NEAR(lak.LKRUNUZF(1), c.lake, 1E-5);
+    EXPECT_NEAR(current<UZFDATA>().UZFRUNTOT, 3 + 5 + 16, 1E-5);
+    GWF2UZF1RP(2, 1);
+    set_heads(0);
+    GWF2UZF1FORM(2, 1);
+    EXPECT_THAT(uzf_runoff(), testing::Each(0));
+    EXPECT_EQ(lak.LKRUNUZF(1), 0);
+  }
 }
 
 // A lake lies in layer 1 of the middle column. While it holds water its seepage soaks in, up to the

@@ -16,7 +16,7 @@ class Files : public Workbench {
 TEST_F(Files, GiveRecordsWithoutTheirEnds) {
   // Longer than any block, and the record before it stays valid.
   const std::string long_line(300000, 'x');
-  open(20, "first\r\n" + long_line + "\n\nlast");
+  open(20, "first\r\n" + long_line + "\n\n" + long_line + "\nlast");
   File& file = text_input(20);
   std::string_view first, record;
   ASSERT_TRUE(file.next_record(first));
@@ -27,6 +27,8 @@ TEST_F(Files, GiveRecordsWithoutTheirEnds) {
   ASSERT_TRUE(file.next_record(record));
   EXPECT_EQ(record, "");
   ASSERT_TRUE(file.next_record(record));
+  const RecordPlace last = file.next_place();
+  ASSERT_TRUE(file.next_record(record));
   EXPECT_EQ(record, "last");
   EXPECT_FALSE(file.next_record(record));
 
@@ -34,6 +36,9 @@ TEST_F(Files, GiveRecordsWithoutTheirEnds) {
   ASSERT_TRUE(file.next_record(record));
   EXPECT_TRUE(record == long_line);
   EXPECT_EQ(file.record_number(), 2);
+  file.go_to(last);
+  ASSERT_TRUE(file.next_record(record));
+  EXPECT_EQ(record, "last");
 }
 
 TEST_F(Files, BeginBehindAByteOrderMark) {
