@@ -20,7 +20,7 @@ struct Line {
 
 Line accepted_infiltration(const ColumnTop& top, double head, bool after_jump) {
   if (head < top.surface) return {top.rate, 0};
-  if (top.depression == 0) return {};
+  if (top.is_lakebed()) return {};
   const double part = 1 - (head - top.surface) / top.depression;
   if (part <= 0 && !after_jump) return {};
   return {part * top.rate, -top.rate / top.depression};
@@ -96,16 +96,18 @@ double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
                 bool after_jump) {
   const double water_table = soil_depth(column.land, top.cell_top, head);
   const Line accepted = accepted_infiltration(top, head, after_jump);
-  const double rejected = std::min(top.rate - accepted.rate, top.rate);
-  double infiltration = top.rate - rejected, uptake = 0;
+  double infiltration = std::max(accepted.rate, 0.0), uptake = 0;
+  const double rejected = top.is_lakebed() ? 0 : top.rate - infiltration;
   Line recharge = accepted;
   if (step.delayed && water_table > 0) {
     move_through_step(column, top, step, std::max(accepted.rate, 0.0), water_table);
     const auto& moved = column.moved;
     infiltration = moved.infiltration;
     uptake = moved.uptake;
+    // Under a lake this line would send the head far above the bed, where no soil is left.
+    const bool answers = head < top.cell_top && !top.is_lakebed();
     recharge = {moved.layer.water_below(water_table) / step.length,
-                head < top.cell_top ? moved.layer.content / step.length : 0};
+                answers ? moved.layer.content / step.length : 0};
   } else if (step.delayed) {
     recharge.rate += water_above(column.profile) / step.length;
   }
