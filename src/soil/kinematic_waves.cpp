@@ -74,8 +74,8 @@ constexpr double ROOT_FRINGE = 0.1;
 /// The first wave that the roots reach. One that goes on far beneath them is parted there; what a
 /// shorter one loses it loses evenly, or every day would add a wave.
 std::size_t first_in_reach(Profile& profile, const Roots& roots) {
-  std::size_t i = 0;
-  while (i < profile.size() && top_of(profile, i) >= roots.depth) ++i;
+  std::size_t i = profile.size();
+  while (i > 0 && top_of(profile, i - 1) < roots.depth) --i;
   if (i == profile.size() || profile[i].content <= roots.content) return i;
   if (profile[i].depth <= (1 + ROOT_FRINGE) * roots.depth) return i;
   profile.insert(profile.begin() + std::ptrdiff_t(i), profile[i]);

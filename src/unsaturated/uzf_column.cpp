@@ -49,8 +49,9 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
   profile = column.profile;
   auto& moved = column.moved;
   double entered = 0, taken = 0;
-  const double part = step.length / step.parts;
-  for (int i = 0; i < step.parts; ++i) {
+  const int parts = moved.reach > 0 ? step.parts : 1;
+  const double part = step.length / parts;
+  for (int i = 0; i < parts; ++i) {
     entered += move_waves(profile, column.soil, step.waves, moved.rate, part) * part;
     if (moved.reach > 0)
       taken += take_up(profile, column.soil,
@@ -65,7 +66,7 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
 void move_through_step(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double rate,
                        double water_table) {
   auto& moved = column.moved;
-  const double reach = std::min(top.root_depth, water_table);
+  const double reach = top.demand > 0 ? std::min(top.root_depth, water_table) : 0;
   if (moved.rate != rate || std::fabs(moved.reach - reach) > step.root_slack * top.root_depth) {
     moved.rate = rate;
     moved.reach = reach;
