@@ -9,7 +9,8 @@ namespace {
 
 constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
 /// The water of a whole step takes long to move again. While the head comes to rest it need not be:
-/// the flows of the final head are exact.
+/// the flows of the final head are exact. What roots take may leap with their reach; the longer that
+/// keeps the head moving, the more of it is left out of account.
 constexpr double ROOT_SLACK = 1E-4;
 constexpr int MOST_ON_ONE_SIDE = 3;  ///< iterations in which a head may move the same way
 
@@ -155,7 +156,7 @@ double next_slope(UzfTrials& trials, const UzfTrials::Trial& now, double rate, d
 void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& exact, double head,
                double CELLDIAG) {
   ColumnStep step = exact;
-  step.root_slack = ROOT_SLACK;
+  step.root_slack = ROOT_SLACK * std::max(column.trials.count / 8, 1);
   const double highest = top.surface + top.depression;
   const bool jumped = column.trials.last.head < top.surface && head > highest;
   double slope = exchange(column, top, step, head), gain = column.flows.gain();
