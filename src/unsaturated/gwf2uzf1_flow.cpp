@@ -36,7 +36,8 @@ bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, UzfColumn& column, 
   constexpr int MOST_TURNS = 6;
   const Lake& lake = lak.lake(lak.LKARR.slice(bed).flat()(column.number));
   const auto bottom = double(grid.bottom(bed).flat()(column.number));
-  const bool has_water = lake.LKSTGNEW > bottom || head >= bottom;
+  const double mean = weighted_stage(lak.step.THETA, lake.LKSTGNEW, lake.LKSTGOLD);
+  const bool has_water = std::max(lake.LKSTGNEW, mean) > bottom || head >= bottom;
   if (has_water != column.under_lake) ++column.lake_turns;
   column.under_lake = has_water || column.lake_turns > MOST_TURNS;
   return column.under_lake;
@@ -48,8 +49,10 @@ ColumnTop top_of(const UZFDATA& uzf, const UzfColumn& column) {
   top.surface = column.land;
   top.depression = double(uzf.SURFDEPTH);
   top.leakance = column.leakance;
-  top.rate = double(uzf.UZFINFIL.flat()(i));
-  top.excess = double(uzf.UZFEXCESS.flat()(i));
+  // In the time step in which a lake leaves the column, rain soaks in beside its last seepage.
+  const double offered = double(uzf.UZFINFIL.flat()(i)) + double(uzf.LAKESEEP.flat()(i));
+  top.rate = std::min(offered, double(uzf.VKS.flat()(i)));
+  top.excess = double(uzf.UZFEXCESS.flat()(i)) + column.area * (offered - top.rate);
   if (uzf.IUZFETOPT > 0 && uzf.UZFEXTDEP.flat()(i) > 0) {
     top.demand = double(uzf.UZFETDEM.flat()(i));
     top.root_depth = double(uzf.UZFEXTDEP.flat()(i));
