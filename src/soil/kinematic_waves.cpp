@@ -30,7 +30,7 @@ void add_at_top(Profile& profile, double content, double flux) {
 /// Answers a new rate at the top: a rise makes one front, a fall a fan with equal steps of content.
 void follow_rate(Profile& profile, const Soil& soil, const WaveRules& rules, double rate) {
   const double change = rate - flux_at_top(profile);
-  if (std::fabs(change) <= rules.tolerance) return;
+  if (std::fabs(change) <= rules.tolerance_of(soil.conductivity)) return;
   const double last = content_of_flux(soil, rate);
   if (change < 0) {
     const double first = profile.back().content, step = (first - last) / rules.trailing_waves;

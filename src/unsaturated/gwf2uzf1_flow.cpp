@@ -12,7 +12,7 @@ namespace {
 ColumnStep step_of(const GRIDDATA& grid, const UZFDATA& uzf, int KPERIOD) {
   constexpr double DAY[] = {1, 86400, 1440, 24, 1, 1.0 / 365};
   const auto DELT = double(current<BASDATA>().DELT);
-  constexpr double MOST_DAYS = 1E5;
+  const double MOST_DAYS = grid.ITIMEUNIT == 0 ? 100 : 1E5;  // they may be seconds
   const bool delayed = uzf.IUZFOPT > 0 && grid.SSFLAG(KPERIOD) == 0;
   const double days = uzf.IUZFETOPT > 0 ? DELT / DAY[grid.ITIMEUNIT] : 1;
   return {DELT,
@@ -153,12 +153,14 @@ void GWF2UZF1FORM(int KPERIOD, int GRIDNUM) {
 Imbalance GWF2UZF1IMBALANCE(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
-  const double trickle = 1000 * uzf.step.waves.tolerance;  // where less flows, nothing is off
   double off = 0, water = 0;
   for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
     const double head = grid.HNEW.flat()(cell);
     exchange(column, top, uzf.step, head);
     const SoilWater& flows = column.flows;
+    // Where less flows, nothing is off.
+    const double trickle =
+        1000 * uzf.step.waves.tolerance_of(double(uzf.VKS.flat()(column.number)));
     off += std::fabs(column.term.flow(head) - flows.gain());
     water += flows.recharge + flows.seepage + flows.ground_water_uptake + trickle * column.area;
   });

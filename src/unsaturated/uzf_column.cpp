@@ -9,8 +9,8 @@ namespace {
 
 constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
 /// The water of a whole step takes long to move again. While the head comes to rest it need not be:
-/// the flows of the final head are exact. What roots take may leap with their reach; the longer that
-/// keeps the head moving, the more of it is left out of account.
+/// the flows of the final head are exact. What roots take may leap with their reach; the longer
+/// that keeps the head moving, the more of it is left out of account.
 constexpr double ROOT_SLACK = 1E-4;
 constexpr int MOST_ON_ONE_SIDE = 3;  ///< iterations in which a head may move the same way
 
