@@ -49,10 +49,8 @@ ColumnTop top_of(const UZFDATA& uzf, const UzfColumn& column) {
   top.surface = column.land;
   top.depression = double(uzf.SURFDEPTH);
   top.leakance = column.leakance;
-  // In the time step in which a lake leaves the column, rain soaks in beside its last seepage.
-  const double offered = double(uzf.UZFINFIL.flat()(i)) + double(uzf.LAKESEEP.flat()(i));
-  top.rate = std::min(offered, double(uzf.VKS.flat()(i)));
-  top.excess = double(uzf.UZFEXCESS.flat()(i)) + column.area * (offered - top.rate);
+  top.rate = double(uzf.UZFINFIL.flat()(i));
+  top.excess = double(uzf.UZFEXCESS.flat()(i));
   if (uzf.IUZFETOPT > 0 && uzf.UZFEXTDEP.flat()(i) > 0) {
     top.demand = double(uzf.UZFETDEM.flat()(i));
     top.root_depth = double(uzf.UZFEXTDEP.flat()(i));
@@ -70,6 +68,13 @@ ColumnTop top_under_lake(const GRIDDATA& grid, const UZFDATA& uzf, int number, i
   return top;
 }
 
+/// In the time step in which a lake leaves the column, its last seepage soaks in beside the rain.
+void add_last_seepage(const UZFDATA& uzf, const UzfColumn& column, ColumnTop& top) {
+  const double offered = top.rate + double(uzf.LAKESEEP.flat()(column.number));
+  top.rate = std::min(offered, double(uzf.VKS.flat()(column.number)));
+  top.excess += column.area * (offered - top.rate);
+}
+
 /// Calls action(column, cell, top) for each column with a cell that can receive its water. The
 /// others exchange nothing.
 template <class Action>
@@ -83,9 +88,11 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
     } else {
       const int layer = uzf.UZFRCHLAY.flat()(column.number);
       const int bed = lak != nullptr ? find_lakebed(*lak, column.number, layer) : 0;
-      ColumnTop top = bed > 0 && is_under_lake(grid, *lak, column, bed, grid.HNEW.flat()(cell))
-                          ? top_under_lake(grid, uzf, column.number, bed)
-                          : top_of(uzf, column);
+      const bool is_covered =
+          bed > 0 && is_under_lake(grid, *lak, column, bed, grid.HNEW.flat()(cell));
+      ColumnTop top =
+          is_covered ? top_under_lake(grid, uzf, column.number, bed) : top_of(uzf, column);
+      if (bed > 0 && !is_covered) add_last_seepage(uzf, column, top);
       top.cell_top = double(grid.top(layer).flat()(column.number));
       action(column, cell, top);
     }

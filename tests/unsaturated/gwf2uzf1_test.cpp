@@ -130,6 +130,9 @@ TEST_F(UzfStages, TakeSeepageFromLakes) {
   set_heads(-3);
   GWF2UZF1BUDG(1, 1, 1);
   EXPECT_NEAR(current<UZFDATA>().columns[1].flows.recharge, 5, 1E-5);
+  lak.LKARR(2, 1, 1) = 0;  // a new period has no lake here
+  GWF2UZF1BUDG(1, 1, 1);
+  EXPECT_NEAR(current<UZFDATA>().columns[1].flows.recharge, 2, 1E-5);
 }
 
 TEST_F(UzfStages, WriteGages) {
