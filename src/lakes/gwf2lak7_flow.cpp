@@ -71,8 +71,9 @@ void follow_swings(LakeProgress& progress, double change, double closure) {
 void let_shelves_dry(const LakeBalance& balance, int KITERNO, double change, LakeState& state) {
   constexpr int QUICK_ITERATIONS = 5;  // in which lakes move as if their shelves stayed wet
   constexpr double FAST = 0.03;        // of the depth above that bed
-  const double stage = balance.weighted(state.stage), bottom = balance.basin->bottom();
   const double evaporation = balance.evaporation - balance.precipitation;
+  if (state.rise <= 0 || evaporation <= 0) return;
+  const double stage = balance.weighted(state.stage), bottom = balance.basin->bottom();
   double lowest = balance.weighted(bottom), drying = balance.wet_area(state.stage);
   const double bed = std::max(balance.basin->terrace(stage), lowest);
   if (KITERNO == 1 || -change > FAST * (stage - bed))
@@ -81,8 +82,7 @@ void let_shelves_dry(const LakeBalance& balance, int KITERNO, double change, Lak
     drying -= balance.wet_area(bottom);
   else
     return;
-  if (state.rise > 0 && stage > lowest && evaporation > 0)
-    state.rise = 1 / (1 / state.rise + evaporation * drying / (stage - lowest));
+  if (stage > lowest) state.rise = 1 / (1 / state.rise + evaporation * drying / (stage - lowest));
 }
 
 /// Adds a lake's seepage to the cells' equations. What depends on head and stage goes to the
