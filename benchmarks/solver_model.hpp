@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <random>
 #include <string>
 
@@ -61,8 +62,7 @@ inline void give_input(GRIDDATA& grid, FileType type, const std::string& text) {
   constexpr int INPUT = 21;
   if (is_open(INPUT)) close_file(INPUT);
   const auto path = std::filesystem::temp_directory_path() / "tellura-solver-input";
-  open_file(INPUT, path, {FileForm::text, FileStatus::replace});
-  put_line(INPUT, text);
-  rewind_file(INPUT);
+  std::ofstream(path) << text << '\n';
+  open_input(INPUT, path);
   grid.FILEUNITS[std::size_t(type)] = INPUT;
 }

@@ -1,5 +1,6 @@
 // The unsaturated zone beneath 100,000 columns, after two years of changing rain: an outer
-// iteration against one pass over the columns' memory, and a day with roots against the bare waves.
+// iteration against one pass over the columns' memory, a day with roots against the bare waves, and
+// a month in which nothing drinks against moving them once.
 
 #include <algorithm>
 #include <cstdio>
@@ -59,13 +60,19 @@ void start_package(GRIDDATA& grid) {
   GWF2UZF1RP(1, 1);
 }
 
-/// A day without the package: a copy, and the waves in it.
-void move_bare(const std::vector<UzfColumn>& columns, Profile& profile) {
+/// Some days without the package: a copy, and the waves in it.
+void move_bare(const std::vector<UzfColumn>& columns, Profile& profile, double days, bool roots) {
   for (const UzfColumn& column : columns) {
     profile = column.profile;
-    move_waves(profile, column.soil, {10, 1E-7}, 0.004, 1);
-    take_up(profile, column.soil, {0.002 / 1.5, 1.5, 0.02}, 1);
+    move_waves(profile, column.soil, {10, 1E-7}, 0.004, days);
+    if (roots) take_up(profile, column.soil, {0.002 / 1.5, 1.5, 0.02}, days);
   }
+}
+
+/// The first outer iteration of a month in which rain falls on bare land.
+void start_month(UZFDATA& uzf) {
+  for (UzfColumn& column : uzf.columns) column.moved.rate = -1;
+  GWF2UZF1FORM(1, 1);
 }
 
 }  // namespace
@@ -87,7 +94,15 @@ int main() {
   std::printf("%.0f waves in each column\n", double(waves) / double(uzf.columns.size()));
 
   Profile profile;
-  const double bare = shortest_run([&] { move_bare(uzf.columns, profile); });
+  current<BASDATA>().DELT = 31;
+  std::fill(uzf.UZFINFIL.begin(), uzf.UZFINFIL.end(), 0.004F);
+  std::fill(uzf.UZFETDEM.begin(), uzf.UZFETDEM.end(), 0.0F);
+  const double once = shortest_run([&] { move_bare(uzf.columns, profile, 31, false); });
+  const double month = shortest_run([&] { start_month(uzf); });
+  current<BASDATA>().DELT = 1;
+  std::fill(uzf.UZFETDEM.begin(), uzf.UZFETDEM.end(), 0.002F);
+
+  const double bare = shortest_run([&] { move_bare(uzf.columns, profile, 1, true); });
   const double day = shortest_run([] { GWF2UZF1BUDG(1, 1, 1); });
   GWF2UZF1FORM(1, 1);
   const double iteration = shortest_run([] { GWF2UZF1FORM(1, 1); }, 25);
@@ -103,4 +118,6 @@ int main() {
   std::printf("a day with roots %.1f ms, %.1f times the bare waves\n", 1e3 * day, day / bare);
   std::printf("outer iteration %.2f ms, %.1f times the pass over the columns\n", 1e3 * iteration,
               iteration / memory);
+  std::printf("a month without roots %.1f ms, %.1f times the bare waves\n", 1e3 * month,
+              month / once);
 }

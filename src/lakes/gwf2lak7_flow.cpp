@@ -65,16 +65,24 @@ void follow_swings(LakeProgress& progress, double change, double closure) {
   progress.state.rise = 0;
 }
 
-constexpr int QUICK_ITERATIONS = 5;  ///< in which lakes move as if their shelves stayed wet
-
-/// As the lake falls, its shelves dry and evaporate less: so it falls less far.
-void let_shelves_dry(const LakeBalance& balance, LakeState& state) {
-  const double bottom = balance.basin->bottom();
-  const double depth = balance.weighted(state.stage) - balance.weighted(bottom);
-  if (state.rise <= 0 || depth <= 0 || balance.evaporation <= balance.precipitation) return;
-  const double drying = balance.wet_area(state.stage) - balance.wet_area(bottom);
-  state.rise =
-      1 / (1 / state.rise + (balance.evaporation - balance.precipitation) * drying / depth);
+/// As the lake falls, its shelves dry and evaporate less: so it falls less far. While it falls
+/// fast, all of it counts as a shelf above the next bed down. Solvers know of no bottom, and would
+/// take the heads around a lake that runs dry far below it.
+void let_shelves_dry(const LakeBalance& balance, int KITERNO, double change, LakeState& state) {
+  constexpr int QUICK_ITERATIONS = 5;  // in which lakes move as if their shelves stayed wet
+  constexpr double FAST = 0.03;        // of the depth above that bed
+  const double evaporation = balance.evaporation - balance.precipitation;
+  if (state.rise <= 0 || evaporation <= 0) return;
+  const double stage = balance.weighted(state.stage), bottom = balance.basin->bottom();
+  double lowest = balance.weighted(bottom), drying = balance.wet_area(state.stage);
+  const double bed = std::max(balance.basin->terrace(stage), lowest);
+  if (KITERNO == 1 || -change > FAST * (stage - bed))
+    lowest = bed;
+  else if (KITERNO > QUICK_ITERATIONS)
+    drying -= balance.wet_area(bottom);
+  else
+    return;
+  if (stage > lowest) state.rise = 1 / (1 / state.rise + evaporation * drying / (stage - lowest));
 }
 
 /// Adds a lake's seepage to the cells' equations. What depends on head and stage goes to the
@@ -140,8 +148,9 @@ void GWF2LAK7FORM(int KITERNO, const SoilColumns& soil, int GRIDNUM) {
     progress.state = find_stage(balance, progress.followed, double(lak.SSCNCR), lak.NSSITR);
     lake.LKSTGNEW = progress.state.stage;
 
-    if (KITERNO > QUICK_ITERATIONS) let_shelves_dry(balance, progress.state);
-    follow_swings(progress, lake.LKSTGNEW - progress.last_stage, double(lak.SSCNCR));
+    const double change = lake.LKSTGNEW - progress.last_stage;
+    let_shelves_dry(balance, KITERNO, change, progress.state);
+    follow_swings(progress, change, double(lak.SSCNCR));
     add_seepage(grid, lak, surroundings, n);
     if (lake.LKOUTSEG.empty()) continue;
     SFRDATA& sfr = select<SFRDATA>(GRIDNUM);

@@ -30,7 +30,7 @@ void add_at_top(Profile& profile, double content, double flux) {
 /// Answers a new rate at the top: a rise makes one front, a fall a fan with equal steps of content.
 void follow_rate(Profile& profile, const Soil& soil, const WaveRules& rules, double rate) {
   const double change = rate - flux_at_top(profile);
-  if (std::fabs(change) <= rules.tolerance) return;
+  if (std::fabs(change) <= rules.tolerance_of(soil.conductivity)) return;
   const double last = content_of_flux(soil, rate);
   if (change < 0) {
     const double first = profile.back().content, step = (first - last) / rules.trailing_waves;
@@ -74,8 +74,8 @@ constexpr double ROOT_FRINGE = 0.1;
 /// The first wave that the roots reach. One that goes on far beneath them is parted there; what a
 /// shorter one loses it loses evenly, or every day would add a wave.
 std::size_t first_in_reach(Profile& profile, const Roots& roots) {
-  std::size_t i = 0;
-  while (i < profile.size() && top_of(profile, i) >= roots.depth) ++i;
+  std::size_t i = profile.size();
+  while (i > 0 && top_of(profile, i - 1) < roots.depth) --i;
   if (i == profile.size() || profile[i].content <= roots.content) return i;
   if (profile[i].depth <= (1 + ROOT_FRINGE) * roots.depth) return i;
   profile.insert(profile.begin() + std::ptrdiff_t(i), profile[i]);

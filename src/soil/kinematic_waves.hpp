@@ -7,6 +7,7 @@
 // those above the residual content, which never leaves the soil.
 #pragma once
 
+#include <algorithm>
 #include <limits>
 #include <vector>
 
@@ -27,6 +28,11 @@ using Profile = std::vector<Wave>;
 struct WaveRules {
   int trailing_waves;  ///< fronts that make up a fan
   double tolerance;    ///< a smaller change of the flux at the top is none: see flux_tolerance
+
+  /// Rain in meters a second must not seem small where the time unit is undefined.
+  double tolerance_of(double conductivity) const {
+    return std::min(tolerance, 1E-7 * conductivity);
+  }
 };
 /// A ten-millionth of a meter in a day. The codes are ITIMEUNIT and ILENUNIT.
 double flux_tolerance(int time_unit, int length_unit);

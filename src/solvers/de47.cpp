@@ -5,6 +5,7 @@
 #include <limits>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
@@ -228,13 +229,12 @@ bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
   return false;
 }
 
-/// Turns the residual into head changes, with the factors at hand.
-void solve(DE4DATA& de4) {
+/// Turns inflows into head changes with the factors at hand, and relaxes them.
+void solve(DE4DATA& de4, CellArray<double>& values, float relaxation) {
   std::vector<float>& x = de4.EQRHS;
   x.resize(std::size_t(de4.NUPEQ) + std::size_t(de4.NLOWEQ));
-  const std::ptrdiff_t places = de4.residual.size();
-  for (std::ptrdiff_t place = 0; place < places; ++place)
-    if (const int e = de4.CELLEQNUM[place]) x[std::size_t(e - 1)] = float(de4.residual[place]);
+  for (std::ptrdiff_t place = 0; place < values.size(); ++place)
+    if (const int e = de4.CELLEQNUM[place]) x[std::size_t(e - 1)] = float(values[place]);
 
   float* const lower = x.data() + de4.NUPEQ;
   float* above = x.data();
@@ -250,9 +250,38 @@ void solve(DE4DATA& de4) {
     *above++ = sum / upper.diagonal;
   }
 
-  for (std::ptrdiff_t place = 0; place < places; ++place)
+  for (std::ptrdiff_t place = 0; place < values.size(); ++place)
     if (const int e = de4.CELLEQNUM[place])
-      de4.residual[place] = double(de4.ACCELPAR * x[std::size_t(e - 1)]);
+      values[place] = double(relaxation * x[std::size_t(e - 1)]);
+}
+
+/// Lets the stages of the lakes follow the heads. The factors hold A as if the stages stood still.
+/// A lake takes rise c c' from it, which is one more solution each:
+///   (A - rise c c')^-1 b = x + z rise c'x / (1 - rise c'z)   where A x = b and A z = c
+void follow_lakes(DE4DATA& de4) {
+  struct Response {
+    const Stencil::Lake& lake;
+    CellArray<double> heads;
+    double rise;
+  };
+  std::vector<Response> responses;
+  const auto add_responses = [&](CellArray<double>& heads) {
+    for (const Response& response : responses) {
+      const double rise = response.rise * response.lake.inflow(heads.data());
+      for (std::ptrdiff_t place = 0; place < heads.size(); ++place)
+        heads[place] += rise * response.heads[place];
+    }
+  };
+  for (const Stencil::Lake& lake : de4.matrix.lakes) {
+    if (lake.rise == 0 || lake.cells.empty()) continue;
+    CellArray<double> heads(de4.matrix.order);
+    for (const Stencil::Lake::Cell& cell : lake.cells) heads[cell.place] += cell.conductance;
+    solve(de4, heads, 1);
+    add_responses(heads);
+    const double rise = lake.rise / (1 - lake.rise * lake.inflow(heads.data()));
+    responses.push_back({lake, std::move(heads), rise});
+  }
+  add_responses(de4.residual);
 }
 
 /// Whether the factors still belong to the equations.
@@ -270,7 +299,8 @@ std::optional<Extreme> improve_heads(DE4DATA& de4, GRIDDATA& grid, int KITERNO) 
   const CellOrder& order = de4.matrix.order;
   int cell = first_not_finite(order, de4.residual);
   if (cell == 0) {
-    solve(de4);
+    solve(de4, de4.residual, de4.ACCELPAR);
+    follow_lakes(de4);
     if (const std::optional<Extreme> change = largest_of(order, de4.residual)) {
       add_to_heads(grid, de4.matrix, de4.residual, 1.0);
       return change;

@@ -258,6 +258,7 @@ SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     report_zero_pivot("SIP", grid, KITERNO, cell);
     return SolverResult::failed;
   }
+  sip.matrix.lakes.clear();  // their stages stand still
   factorize(sip, double(sip.ITPARAMS[std::size_t(KITERNO - 1) % sip.ITPARAMS.size()]));
   substitute(sip);
   const std::optional<Extreme> change = largest_of(sip.matrix.order, sip.change);

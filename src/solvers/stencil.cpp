@@ -235,7 +235,6 @@ int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual) 
     a.diagonal[place] = -own;
     residual[place] = own * grid.HNEW(column, row, layer) - grid.CELLRHS(column, row, layer);
   }
-  a.lakes.clear();
   return 0;
 }
 

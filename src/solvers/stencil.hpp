@@ -230,9 +230,8 @@ T largest_magnitude(const T* values, std::ptrdiff_t count) {
 /// specified head but no conductance to any neighbour; they have no equation.
 std::vector<int> assemble(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual);
 
-/// The same for solvers that keep such cells and hold the stages of the lakes: an active one has
-/// the equation CELLDIAG h = CELLRHS. Returns 0, or the number of a cell that has not even this
-/// one.
+/// The same for solvers that keep such cells: an active one has the equation CELLDIAG h = CELLRHS.
+/// Returns 0, or the number of a cell that has not even this one.
 int assemble_all(const GRIDDATA& grid, Stencil& a, CellArray<double>& residual);
 
 /// Incomplete factorization without fill-in: finds the pivots with which M resembles A. The fill-in

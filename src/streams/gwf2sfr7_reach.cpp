@@ -36,12 +36,14 @@ struct ReachBalance {
     return {water.flow - 0.5 * (inflow + leaving), water.flow_slope - 0.5 * slope};
   }
   /// How strongly the leakage answers the head, over the streambed's conductance: where more water
-  /// enters the stream it also gets deeper and wider.
+  /// enters the stream it also gets deeper and wider. In a reach that is nearly dry it does so as
+  /// fast as the head rises.
   double answer(const ChannelWater& water) const {
     constexpr double MOST = 10;  // next to a leap of the depth
     const double slope = (*this)(water).slope;
     if (outflow(water) <= 0 || slope <= 0) return 1;
-    return std::clamp(1 - 0.5 * leakage(water).slope / slope, 0.0, MOST);
+    const double with_head = 2 * water.flow_slope / (conductance * water.perimeter);
+    return std::clamp(1 - 0.5 * leakage(water).slope / slope, 0.0, std::max(MOST, with_head));
   }
 };
 

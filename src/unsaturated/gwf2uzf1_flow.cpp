@@ -12,7 +12,7 @@ namespace {
 ColumnStep step_of(const GRIDDATA& grid, const UZFDATA& uzf, int KPERIOD) {
   constexpr double DAY[] = {1, 86400, 1440, 24, 1, 1.0 / 365};
   const auto DELT = double(current<BASDATA>().DELT);
-  constexpr double MOST_DAYS = 1E5;
+  const double MOST_DAYS = grid.ITIMEUNIT == 0 ? 100 : 1E5;  // they may be seconds
   const bool delayed = uzf.IUZFOPT > 0 && grid.SSFLAG(KPERIOD) == 0;
   const double days = uzf.IUZFETOPT > 0 ? DELT / DAY[grid.ITIMEUNIT] : 1;
   return {DELT,
@@ -36,7 +36,8 @@ bool is_under_lake(const GRIDDATA& grid, const LAKDATA& lak, UzfColumn& column, 
   constexpr int MOST_TURNS = 6;
   const Lake& lake = lak.lake(lak.LKARR.slice(bed).flat()(column.number));
   const auto bottom = double(grid.bottom(bed).flat()(column.number));
-  const bool has_water = lake.LKSTGNEW > bottom || head >= bottom;
+  const double mean = weighted_stage(lak.step.THETA, lake.LKSTGNEW, lake.LKSTGOLD);
+  const bool has_water = std::max(lake.LKSTGNEW, mean) > bottom || head >= bottom;
   if (has_water != column.under_lake) ++column.lake_turns;
   column.under_lake = has_water || column.lake_turns > MOST_TURNS;
   return column.under_lake;
@@ -67,6 +68,13 @@ ColumnTop top_under_lake(const GRIDDATA& grid, const UZFDATA& uzf, int number, i
   return top;
 }
 
+/// In the time step in which a lake leaves the column, its last seepage soaks in beside the rain.
+void add_last_seepage(const UZFDATA& uzf, const UzfColumn& column, ColumnTop& top) {
+  const double offered = top.rate + double(uzf.LAKESEEP.flat()(column.number));
+  top.rate = std::min(offered, double(uzf.VKS.flat()(column.number)));
+  top.excess += column.area * (offered - top.rate);
+}
+
 /// Calls action(column, cell, top) for each column with a cell that can receive its water. The
 /// others exchange nothing.
 template <class Action>
@@ -80,9 +88,11 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
     } else {
       const int layer = uzf.UZFRCHLAY.flat()(column.number);
       const int bed = lak != nullptr ? find_lakebed(*lak, column.number, layer) : 0;
-      ColumnTop top = bed > 0 && is_under_lake(grid, *lak, column, bed, grid.HNEW.flat()(cell))
-                          ? top_under_lake(grid, uzf, column.number, bed)
-                          : top_of(uzf, column);
+      const bool is_covered =
+          bed > 0 && is_under_lake(grid, *lak, column, bed, grid.HNEW.flat()(cell));
+      ColumnTop top =
+          is_covered ? top_under_lake(grid, uzf, column.number, bed) : top_of(uzf, column);
+      if (bed > 0 && !is_covered) add_last_seepage(uzf, column, top);
       top.cell_top = double(grid.top(layer).flat()(column.number));
       action(column, cell, top);
     }
@@ -150,12 +160,14 @@ void GWF2UZF1FORM(int KPERIOD, int GRIDNUM) {
 Imbalance GWF2UZF1IMBALANCE(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
-  const double trickle = 1000 * uzf.step.waves.tolerance;  // where less flows, nothing is off
   double off = 0, water = 0;
   for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
     const double head = grid.HNEW.flat()(cell);
     exchange(column, top, uzf.step, head);
     const SoilWater& flows = column.flows;
+    // Where less flows, nothing is off.
+    const double trickle =
+        1000 * uzf.step.waves.tolerance_of(double(uzf.VKS.flat()(column.number)));
     off += std::fabs(column.term.flow(head) - flows.gain());
     water += flows.recharge + flows.seepage + flows.ground_water_uptake + trickle * column.area;
   });

@@ -9,7 +9,8 @@ namespace {
 
 constexpr double SMALLEST_MOVE = 1E-9;  ///< of a head that still tells a slope
 /// The water of a whole step takes long to move again. While the head comes to rest it need not be:
-/// the flows of the final head are exact.
+/// the flows of the final head are exact. What roots take may leap with their reach; the longer
+/// that keeps the head moving, the more of it is left out of account.
 constexpr double ROOT_SLACK = 1E-4;
 constexpr int MOST_ON_ONE_SIDE = 3;  ///< iterations in which a head may move the same way
 
@@ -20,7 +21,7 @@ struct Line {
 
 Line accepted_infiltration(const ColumnTop& top, double head, bool after_jump) {
   if (head < top.surface) return {top.rate, 0};
-  if (top.depression == 0) return {};
+  if (top.is_lakebed()) return {};
   const double part = 1 - (head - top.surface) / top.depression;
   if (part <= 0 && !after_jump) return {};
   return {part * top.rate, -top.rate / top.depression};
@@ -49,8 +50,9 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
   profile = column.profile;
   auto& moved = column.moved;
   double entered = 0, taken = 0;
-  const double part = step.length / step.parts;
-  for (int i = 0; i < step.parts; ++i) {
+  const int parts = moved.reach > 0 ? step.parts : 1;
+  const double part = step.length / parts;
+  for (int i = 0; i < parts; ++i) {
     entered += move_waves(profile, column.soil, step.waves, moved.rate, part) * part;
     if (moved.reach > 0)
       taken += take_up(profile, column.soil,
@@ -65,7 +67,7 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
 void move_through_step(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double rate,
                        double water_table) {
   auto& moved = column.moved;
-  const double reach = std::min(top.root_depth, water_table);
+  const double reach = top.demand > 0 ? std::min(top.root_depth, water_table) : 0;
   if (moved.rate != rate || std::fabs(moved.reach - reach) > step.root_slack * top.root_depth) {
     moved.rate = rate;
     moved.reach = reach;
@@ -96,16 +98,18 @@ double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
                 bool after_jump) {
   const double water_table = soil_depth(column.land, top.cell_top, head);
   const Line accepted = accepted_infiltration(top, head, after_jump);
-  const double rejected = std::min(top.rate - accepted.rate, top.rate);
-  double infiltration = top.rate - rejected, uptake = 0;
+  double infiltration = std::max(accepted.rate, 0.0), uptake = 0;
+  const double rejected = top.is_lakebed() ? 0 : top.rate - infiltration;
   Line recharge = accepted;
   if (step.delayed && water_table > 0) {
     move_through_step(column, top, step, std::max(accepted.rate, 0.0), water_table);
     const auto& moved = column.moved;
     infiltration = moved.infiltration;
     uptake = moved.uptake;
+    // Under a lake this line would send the head far above the bed, where no soil is left.
+    const bool answers = head < top.cell_top && !top.is_lakebed();
     recharge = {moved.layer.water_below(water_table) / step.length,
-                head < top.cell_top ? moved.layer.content / step.length : 0};
+                answers ? moved.layer.content / step.length : 0};
   } else if (step.delayed) {
     recharge.rate += water_above(column.profile) / step.length;
   }
@@ -152,7 +156,7 @@ double next_slope(UzfTrials& trials, const UzfTrials::Trial& now, double rate, d
 void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& exact, double head,
                double CELLDIAG) {
   ColumnStep step = exact;
-  step.root_slack = ROOT_SLACK;
+  step.root_slack = ROOT_SLACK * std::max(column.trials.count / 8, 1);
   const double highest = top.surface + top.depression;
   const bool jumped = column.trials.last.head < top.surface && head > highest;
   double slope = exchange(column, top, step, head), gain = column.flows.gain();

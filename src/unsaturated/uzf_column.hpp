@@ -36,6 +36,9 @@ struct ColumnTop {
   double root_content = 0;  ///< that roots leave in the soil, above the residual content
   /// Elevation of the cell beneath.
   double cell_top = std::numeric_limits<double>::infinity();
+
+  /// What ground water keeps out of the soil under a lake stays in the lake.
+  bool is_lakebed() const { return depression == 0; }
 };
 
 struct ColumnStep {

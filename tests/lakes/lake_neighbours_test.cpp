@@ -242,6 +242,27 @@ TEST(LakesInAnAquifer, LeaveAShelfThatGroundWaterKeepsWet) {
   }
 }
 
+// A lake could evaporate 40, and gets less. Beside it water stands y above the lakebed, beyond that
+// 2 above it. Below the bed 10 x (2 - y) come and 10 x y go on to the lake, above it
+// 4 y / (2 + y) x (2 - y) and 2 y x y.
+TEST(LakesInAnAquifer, EmptyWithoutDryingTheirShores) {
+  ModelGrid grid = row_of_lakes("-1 1 1");
+  grid.columns = 3;
+  grid.ibound[0] = "INTERNAL 1 (FREE) 0\n-1 1 0";
+  grid.heads = "CONSTANT 12";
+  Model model(grid);
+  model.package("LPF",
+                "50 -888 0\n2*1\n2*0\n2*1\n2*0\n2*0\nCONSTANT 1\nCONSTANT 1E4\nCONSTANT 1\n"
+                "CONSTANT 1E4\n");
+  model.package("PCG", "50 30 1\n1e-7 1e-5 1 0 0 0 1\n");
+  model.package("LAK",
+                "1 50\n1 100 1E-8\n13 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n0 0 1\nCONSTANT 0\n"
+                "CONSTANT 1E4\nCONSTANT 1E4\n0\n0 0.004 0 0\n");
+  model.run_well();
+  const double y = model.heads()[1] - 10;
+  EXPECT_NEAR((10 + 4 * y / (2 + y)) * (2 - y), 10 * y + 2 * y * y, 1e-2);
+}
+
 // Recharge that only a steady lake takes up has nowhere to go.
 TEST(LakesInAnAquifer, AreNoWayOutThemselves) {
   ModelGrid grid = row_of_lakes("6*1");

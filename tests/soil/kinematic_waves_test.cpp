@@ -46,6 +46,7 @@ TEST(KinematicWaves, DeliverTheExactRecharge) {
                {"meters and seconds", {0.1 / 86400, 0.2, 3.5}, 4, 1, 2},
                {"feet and years", {0.1 * 365 / 0.3048, 0.2, 3.5}, 4 / 0.3048, 5, 1},
                {"centimeters and hours, steep", {10.0 / 24, 0.3, 8}, 400, 3, 3},
+               {"seconds without a time unit", {0.1 / 86400, 0.2, 3.5}, 4, 0, 2},
                {"no units, nearly linear", {0.1, 0.2, 1.5}, 4, 0, 0}};
   for (const auto& c : cases)
     for (const double rise : {0.0, 0.5})

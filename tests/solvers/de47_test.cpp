@@ -1,7 +1,10 @@
 #include "solvers/de47.hpp"
 
+#include <cmath>
+
 #include "solvers/cell_equations.hpp"
 #include "support.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/file_types.hpp"
 
 namespace {
@@ -46,6 +49,26 @@ TEST_F(DirectSolver, KeepsFactorsOnlyAsLongAsTheyHold) {
   grid.CELLDIAG(2, 2, 1) -= 1e4;
   EXPECT_EQ(DE47AP(1, 2, 2, 1), SolverResult::failed);
   EXPECT_NE(listing_text().find("IFREQ=1 IS TOO LOW"), std::string::npos);
+}
+
+// The stages of two lakes with a common cell rise by what flows towards them. At the new ones the
+// heads solve the equations, after a single call.
+TEST_F(DirectSolver, MovesLakesWithTheHeads) {
+  GRIDDATA& grid = create_cell_equations(9, 7, 2);
+  grid.LAKES = {{{{30, 50, 100}, {31, 20, 100}}, 0.01}, {{{31, 40, 80}, {40, 30, 80}}, 0.008}};
+  const std::vector<double> before(grid.HNEW.begin(), grid.HNEW.end());
+  read(DE4, DE47AR, "1 0 0 0\n1 0 1 1e-5 1\n");
+  EXPECT_EQ(DE47AP(1, 1, 1, 1), SolverResult::converged);
+  for (const LakeInGround& lake : grid.LAKES) {
+    double inflow = 0;
+    for (const auto& [cell, conductance, stage] : lake.cells) {
+      inflow += conductance * (grid.HNEW.flat()(cell) - before[std::size_t(cell - 1)]);
+      add_term(grid, cell, {conductance, conductance * stage});
+    }
+    EXPECT_GT(std::fabs(lake.risen), 1);
+    EXPECT_NEAR(lake.risen, lake.rise * inflow, 1e-5);
+  }
+  expect_direct_solution(grid, "with lakes");
 }
 
 // A single cell leaves no lower equation.

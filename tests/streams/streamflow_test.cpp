@@ -117,6 +117,20 @@ TEST(Streamflow, DepthLeakageAndHeadSolveTheReachAndItsCell) {
     }
 }
 
+// Through the start of a rating table 5 x depth flow, 15 x depth wide. Ground water that stands h
+// above a dry reach wets it with a depth of h - 1 / 3: the bed passes 2 x 15 x depth x (h - depth),
+// of which the middle of the reach carries half. All of it comes from the next head.
+TEST(Streamflow, BeginsWhereGroundWaterJustReachesTheBed) {
+  for (const double next_head : {10.2, 10.34, 10.4, 11.0}) {
+    Model model = stream_model(row_of_cells(2, next_head, {"1 1 1 SS"}), "1 1 0 0 1 0",
+                               "1 1 1 1 1 50\n1 1 0\n1 4 0 0 2 0 0 0 0\n0.02 0.5 10.25\n"
+                               "0.02 0.5 9.75\n1 16\n0.2 0.8\n3 6\n");
+    model.run_well();
+    const double threshold = 10 + 1 / 3.0, depth = std::max(next_head - threshold, 0.0) / 11;
+    EXPECT_NEAR(model.flows("STREAMFLOW OUT")[0], 10 * depth, 1E-5) << next_head;
+  }
+}
+
 TEST(Streamflow, SharesOutWhatAReachHas) {
   // Evaporation comes first, then withdrawals, then leakage: a bed of conductance 1000 takes all.
   // In the middle flows the mean of what enters and leaves; a stream used up by the others is dry.

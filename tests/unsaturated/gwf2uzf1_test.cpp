@@ -99,7 +99,8 @@ TEST_F(UzfStages, SendRunoffToStreamsAndLakes) {
 
 // A lake lies in layer 1 of the middle column. While it holds water its seepage soaks in, up to the
 // lakebed, and no rain, also when the cell beneath it has fallen dry. Ground water that stands over
-// the bed of an empty lake keeps the rain off, too.
+// the bed of an empty lake keeps the rain off, too. What a lake loses in the step in which it
+// leaves soaks in beside the rain.
 TEST_F(UzfStages, TakeSeepageFromLakes) {
   LAKDATA& lak = create<LAKDATA>(1);
   lak.NLAKES = 1;
@@ -126,6 +127,15 @@ TEST_F(UzfStages, TakeSeepageFromLakes) {
         << "stage " << c.stage << ", head " << c.head;
     EXPECT_NEAR(current<UZFDATA>().columns[0].flows.recharge, 10, 1E-5);
   }
+  lak.lakes[0].LKSTGNEW = -1;
+  current<UZFDATA>().UZFINFIL(2, 1) = 0.02F;
+  columns_for_lakes(1).LAKESEEP(2, 1) = 0.03F;
+  set_heads(-3);
+  GWF2UZF1BUDG(1, 1, 1);
+  EXPECT_NEAR(current<UZFDATA>().columns[1].flows.recharge, 5, 1E-5);
+  lak.LKARR(2, 1, 1) = 0;  // a new period has no lake here
+  GWF2UZF1BUDG(1, 1, 1);
+  EXPECT_NEAR(current<UZFDATA>().columns[1].flows.recharge, 2, 1E-5);
 }
 
 TEST_F(UzfStages, WriteGages) {

@@ -33,7 +33,7 @@ TEST(UzfColumns, AnswerTheHead) {
       {land, 0.1, 0.015, 0.005, 0.0025, 0.004, -0.05 - 0.05},
       {land, 0.5, 0, 0.02, 0.05, 0.004, -0.1},
       {lakebed, -0.1, 0.02, 0, 0, 0, 0},
-      {lakebed, 0.1, 0, 0.02, 0, 0, 0},
+      {lakebed, 0.1, 0, 0, 0, 0, 0},  // the lake keeps what the soil can't take
   };
   for (const auto& c : cases) {
     UzfColumn column;
@@ -142,6 +142,33 @@ TEST(UzfColumns, LeadToTheWaterTable) {
     }
   }
   EXPECT_LT(iterations, 4 * steps);
+}
+
+// Ground water comes down to a lakebed, beneath which its cell turns from confined to convertible.
+// Over the bed the lake feeds the cell itself, then its seepage soaks in. As the lake follows, each
+// iteration finds another curve.
+TEST(UzfColumns, LeadDownToALakebed) {
+  constexpr double LEAKANCE = 1E-4, STAGE = 1.25, DRAIN = 4.2E-4, DRAIN_HEAD = -0.5, OLD_HEAD = 0.8;
+  const ColumnStep step{10, 1, true, {10, 1E-7}};
+  UzfColumn column;
+  column.area = 1;
+  column.land = -0.1;
+  column.soil = {1, 0.14, 5};
+  ColumnTop lakebed;
+  lakebed.cell_top = 0;
+  const auto yield = [](double head) { return head < 0 ? 0.14 : 1E-4; };
+  double head = OLD_HEAD, move = 1;
+  for (int n = 0; std::fabs(move) > 1E-6; ++n) {
+    ASSERT_LT(n, 20);
+    lakebed.rate = LEAKANCE * (STAGE + 1E-6 * n);
+    const double bed = head < 0 ? 0 : LEAKANCE, CELLDIAG = -yield(head) / step.length - DRAIN;
+    form_term(column, lakebed, step, head, CELLDIAG);
+    const double stored = yield(head) * head - yield(OLD_HEAD) * OLD_HEAD;
+    move = (column.term.flow(head) + bed * (STAGE - head) - DRAIN * (head - DRAIN_HEAD) -
+            stored / step.length) /
+           (column.term.conductance + bed - CELLDIAG);
+    head += move;
+  }
 }
 
 }  // namespace
