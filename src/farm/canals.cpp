@@ -48,7 +48,7 @@ double water_for_gates(const SFRDATA& sfr, const ZORDATA& zor, int gate) {
   const double runoff = flows.runoff + delivered;
   const double gained =
       reach.uzf_runoff + flows.precipitation + std::max(runoff, 0.0) - std::min(flows.leakage, 0.0);
-  return flows.inflow - std::max(flows.evaporation - gained, 0.0);
+  return reach.least_inflow - std::max(flows.evaporation - gained, 0.0);
 }
 
 double allotment(const ZORDATA& zor, const Farm& farm, double period) {

@@ -237,6 +237,33 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   }
 }
 
+// A canal of 100 a day gets 1000, which take their time, or the other way round. Its farm uses all
+// that reaches it, also where the solver is content at once.
+TEST(Farms, LiveOnWhatReachesThemInFloods) {
+  for (const auto& [before, after] : {std::pair(100, 1000), std::pair(1000, 100)}) {
+    Setting setting;
+    setting.land = "0 0 0 1 1";
+    setting.shortage = "-1";
+    setting.streams = "0 0 1 0 1 0";
+    setting.canal = before;
+    setting.periods = {"1 1 1 SS", "0.05 2 1 TR"};
+    FarmModel model(setting);
+    model.write("model.LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0\n");
+    model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
+    std::string streams = model.read("model.SFR");
+    streams.replace(0, streams.find('\n'), "-10 2 0 0 86400 0.0001 0 0 0 1 4 1 0.0001");
+    streams.replace(streams.find("-1 0 0"), 6, streams.substr(streams.find("2 0 0\n1 1 0 0")));
+    const std::string canal = "2 1 0 1 0 ";
+    streams.replace(streams.rfind(canal), canal.size() + std::to_string(before).size(),
+                    canal + std::to_string(after));
+    model.write("model.SFR", streams);
+    model.run_well();
+    const auto farm = model.budgets()[0];
+    EXPECT_NEAR(farm.at("Q-in-out"), 0, 1E-3) << before;
+    if (after > before) EXPECT_NEAR(farm.at("Q-rd-in"), 456, 0.01);
+  }
+}
+
 // Farm 2 pumps its own 456 and what the delivery doesn't give farm 1.
 TEST(Farms, WellsOfOneFarmSupplyAnother) {
   Setting setting;
