@@ -133,7 +133,7 @@ class WaterPool {
   void close() {
     if (segment_ == 0) return;
     Segment& segment = call_.sfr->segment(segment_);
-    const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(segment.input);
+    const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(*call_.sfr, segment);
     if (is_diversion && segment.inflow <= double(segment.input.inflow)) {
       segment.inflow = std::max(segment.inflow - left_, 0.0);
       call_.zor.SEGQFARM[std::size_t(segment_ - 1)] = segment.inflow;

@@ -194,8 +194,8 @@ TEST(Farms, LiveByTheRulesOfEachPeriod) {
 // a rule of its own keeps to it when farms leave water; with rights it brings what they allow.
 TEST(Farms, TakeWhatTheirCanalsBring) {
   const char* const DEAR_FOR_FARM_1 = "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
-  Setting sunny, share, whole, pool;
-  for (Setting* const setting : {&sunny, &share, &whole, &pool}) {
+  Setting sunny, share, whole, pool, surplus;
+  for (Setting* const setting : {&sunny, &share, &whole, &pool, &surplus}) {
     setting->streams = "0 0 1 0 1 3 0.01";
     setting->more_outputs = "0";
   }
@@ -217,6 +217,12 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   pool.more_outputs = "0 0";
   pool.once = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
   pool.periods.assign(2, "1 1 1 SS");
+  surplus.shortage = "3 1 1";
+  surplus.streams = "1 1 0 1 0 1 3 0.01";
+  surplus.once = "1 100 0 10\n1 1 0 0 0 1 0 0 1E6\n2 1 0 0 0 1 0 0 1E6\n";
+  surplus.period = "1 60 1 1\n2 0 1 0\n";
+  surplus.wells = "2\n1 2 2 7 1 900\n1 2 4 8 2 900\n";
+  surplus.river = 0;
   const struct {
     const char* name;
     const Setting& setting;
@@ -224,7 +230,8 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   } CASES[] = {{"a canal in the sun", sunny, {160, 0}},
                {"a share of the river", share, {0, 456}},
                {"all or nothing", whole, {456, 144}},
-               {"rights in a second period", pool, {456, 456}}};
+               {"rights in a second period", pool, {456, 456}},
+               {"a surplus in a dry canal", surplus, {0, 0}}};
   for (const auto& c : CASES) {
     FarmModel model(c.setting);
     model.run_well();

@@ -100,6 +100,19 @@ TEST(WaterRights, SettleTogether) {
   EXPECT_EQ(model.iterations(), 3);
 }
 
+// Farms 1 and 2 stand at a river of 100, farm 3 has a canal from its first segment, which ends
+// between them. The older a right, the further down it lies.
+TEST(WaterRights, HoldAcrossSegmentsForFarmsAtTheRiver) {
+  RightsModel model(4, "CONSTANT 0", 3, 45, "1 0 0 3 1\n2 0 0 1 3\n3 0 0 2 1\n");
+  model.package("SFR",
+                "5 3 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 2 1 2 1\n1 1 3 1 3 1\n1 1 3 2 1 1\n"
+                "1 1 4 3 1 1\n3 0 0\n1 1 3 0 100 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n"
+                "2 1 0 1 0 0 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n3 1 0 0 0 0 0 0 0.03\n0 1 7 4\n"
+                "0 1 6 4\n");
+  model.run_well();
+  EXPECT_THAT(model.taken(), testing::Pointwise(testing::DoubleNear(0.01), {45., 45., 10.}));
+}
+
 // Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some
 // of it comes through.
 TEST(WaterRights, FillCanalsThatLeak) {
