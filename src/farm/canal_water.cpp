@@ -129,6 +129,14 @@ double CanalWater::needed_for(const Gate& gate, double lost) const {
   return needed;
 }
 
+double CanalWater::needed_in(int segment) const {
+  double needed = 0;
+  for (const Gate& gate : gates_)
+    if (gate.taken > 0 && sfr_.reach(gate.reach).segment == segment)
+      needed = std::max(needed, gate.lost + gate.down);
+  return needed;
+}
+
 double CanalWater::offer(int farm, double wanted) {
   const Gate* const gate = gate_of(farm);
   if (gate == nullptr) return 0;

@@ -25,6 +25,8 @@ class CanalWater {
   double offer(int farm, double wanted);
   /// Tells what the farm takes of it; negative for what it returns.
   void take(int farm, double water);
+  /// What a segment must begin with so that its farms get what they take.
+  double needed_in(int segment) const;
   /// Lets the canals divert what the farms' rights need.
   void open_canals(int PERNUM, int STEPNUM);
 

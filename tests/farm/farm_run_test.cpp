@@ -194,8 +194,8 @@ TEST(Farms, LiveByTheRulesOfEachPeriod) {
 // a rule of its own keeps to it when farms leave water; with rights it brings what they allow.
 TEST(Farms, TakeWhatTheirCanalsBring) {
   const char* const DEAR_FOR_FARM_1 = "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
-  Setting sunny, share, whole, pool, surplus;
-  for (Setting* const setting : {&sunny, &share, &whole, &pool, &surplus}) {
+  Setting sunny, share, left, whole, pool, surplus;
+  for (Setting* const setting : {&sunny, &share, &left, &whole, &pool, &surplus}) {
     setting->streams = "0 0 1 0 1 3 0.01";
     setting->more_outputs = "0";
   }
@@ -209,6 +209,9 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   share.rule = -2;
   share.canal = 0.5;
   share.once = DEAR_FOR_FARM_1;
+  left = share;
+  left.rule = 0;
+  left.canal = 700;
   whole.shortage = "-1";
   whole.rule = -1;
   whole.river = 600;
@@ -229,6 +232,7 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
     double canal[2];
   } CASES[] = {{"a canal in the sun", sunny, {160, 0}},
                {"a share of the river", share, {0, 456}},
+               {"what a neighbour leaves", left, {0, 456}},
                {"all or nothing", whole, {456, 144}},
                {"rights in a second period", pool, {456, 456}},
                {"a surplus in a dry canal", surplus, {0, 0}}};
