@@ -9,6 +9,13 @@ bool can_be_asked(const SFRDATA& sfr, const Segment& segment) {
          input.IPRIOR != keep_minimum;
 }
 
+namespace {
+
+/// What rounding leaves of a river is nothing: for that, others upstream would go without theirs.
+double rest_of(double flow, double gone) { return flow - gone > 1E-6 * flow ? flow - gone : 0; }
+
+}  // namespace
+
 // --- The rivers without farms ---
 
 /// Runs down the rivers, as the water does.
@@ -64,7 +71,7 @@ class RiverWater::Survey {
     double& loss = losses_[places_.size()];
     loss = arriving > 0 ? passed_ - arriving : std::max(loss, passed_);
     passed_ = arriving;
-    left_ = std::max(left_ - loss, 0.0);
+    left_ = rest_of(left_, loss);
   }
   void pass_gates(int n) {
     for (const GateWater& gate : gates_on(n)) {
@@ -93,8 +100,12 @@ class RiverWater::Survey {
     if (is_canal(d)) {
       rivers_.begins_[diversion.first_reach] = places_.size();
     } else {
-      place.diverted = SGWF2SFR7DIVERT(diversion.input.IPRIOR, left_, diversion.inflow);
+      const int rule = diversion.input.IPRIOR;
+      place.diverted = SGWF2SFR7DIVERT(rule, left_, diversion.inflow);
       place.town = begin_of(d);
+      place.share = rule == keep_minimum       ? 1
+                    : rule == fraction_of_flow ? std::min(diversion.inflow, 1.0)
+                                               : 0;
     }
     more_[std::size_t(d)] += place.diverted - diversion.DIVQ;
     place.left = left_ -= place.diverted;
@@ -121,41 +132,48 @@ RiverWater::RiverWater(const SFRDATA& sfr, const std::vector<GateWater>& gates,
 // --- Canal by canal ---
 
 double RiverWater::most_for(int canal) const {
-  return RiverWater(*this).take_from(begins_.at(canal), HUGE_VAL);
+  std::vector<Place> trial = places_;
+  return take_from(trial, begins_.at(canal), HUGE_VAL);
 }
 
 void RiverWater::take(int canal, double water) {
   const std::size_t begin = begins_.at(canal);
-  take_from(begin, water);
+  take_from(places_, begin, water);
   places_[begin].has_right = true;
 }
 
 // Follows a drop that is gone. It is missing in the river, and where that is empty in the last
 // canal without rights. Where nothing is left on its way, an older right would miss it, or the bed
 // would have swallowed it.
-double RiverWater::take_from(std::size_t start, double most) {
+double RiverWater::take_from(std::vector<Place>& places, std::size_t start, double most) {
   double taken = 0;
-  std::vector<double*> way;
+  std::vector<double> missing;  // part of the drop at each place
   while (taken < most) {
-    way.clear();
-    for (std::size_t next = start; next != NOWHERE;) {
-      Place& place = places_[next];
-      if (place.left > 0) {
-        way.push_back(&place.left);
-        next = place.below;
-      } else if (place.diverted > 0) {
-        way.push_back(&place.diverted);
-        next = place.town;
-      } else if (next == start || place.has_right) {
-        return taken;
-      } else {
-        break;
+    missing.assign(places.size(), 0);
+    missing[start] = 1;
+    double drops = most - taken;
+    const auto follow = [&](double flow, double part, std::size_t next) {
+      if (part <= 0) return;
+      drops = std::min(drops, flow / part);
+      if (next != NOWHERE) missing[next] += part;
+    };
+    for (std::size_t p = start; p < places.size(); ++p) {
+      const Place& place = places[p];
+      if (missing[p] > 0 && place.left <= 0 && place.diverted <= 0) {
+        if (p == start || place.has_right) return taken;
+        missing[p] = 0;
       }
+      const double town = missing[p] * place.lost_by_town();
+      follow(place.left, missing[p] - town, place.below);
+      follow(place.diverted, town, place.town);
     }
-    double least = most - taken;
-    for (const double* const flow : way) least = std::min(least, *flow);
-    for (double* const flow : way) *flow -= least;
-    taken += least;
+    for (std::size_t p = start; p < places.size(); ++p) {
+      Place& place = places[p];
+      const double town = missing[p] * place.lost_by_town();
+      place.left = rest_of(place.left, drops * (missing[p] - town));
+      place.diverted = rest_of(place.diverted, drops * town);
+    }
+    taken += drops;
   }
   return taken;
 }

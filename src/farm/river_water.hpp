@@ -40,11 +40,15 @@ class RiverWater {
     std::size_t below = NOWHERE;
     double diverted = 0;  ///< into a canal without rights, such as a town's
     std::size_t town = NOWHERE;
+    double share = 0;        ///< of what the river loses, that such a canal loses
     bool has_right = false;  ///< whether farms take water here by now
+
+    /// What the canal without rights misses of a drop that is gone.
+    double lost_by_town() const { return diverted <= 0 ? 0 : left <= 0 ? 1 : share; }
   };
   class Survey;
 
-  double take_from(std::size_t start, double most);
+  static double take_from(std::vector<Place>& places, std::size_t start, double most);
 
   std::vector<Place> places_;          ///< in the order of the water
   std::map<int, std::size_t> begins_;  ///< of the canals

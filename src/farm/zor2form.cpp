@@ -136,7 +136,7 @@ class WaterPool {
     const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(*call_.sfr, segment);
     const auto asked = double(segment.input.inflow);
     if (is_diversion && segment.inflow <= asked) {
-      // The farms leave the same water in each iteration, and more than others need of it.
+      // Farms leave the same water in each iteration: it counts once, as far as no other takes it.
       const double least = std::max(asked - left_, canals_->needed_in(segment_));
       segment.inflow = std::clamp(least, 0.0, segment.inflow);
       call_.zor.SEGQFARM[std::size_t(segment_ - 1)] = segment.inflow;

@@ -11,7 +11,8 @@
 namespace {
 
 /// Segments of one reach, most of them rivers that run into a later one. Others divert water from
-/// them, for farms or for towns, whose water may come back. Farms also stand at the rivers.
+/// them, for farms or for towns, whose water may come back. Farms also stand at the rivers, and
+/// where a town's canal follows its river.
 class Rivers {
  public:
   explicit Rivers(unsigned seed) : random_(seed), beds_(COUNT + 1), sources_(COUNT + 1) {
@@ -32,9 +33,14 @@ class Rivers {
         segment.input.SEGSRC = rivers[std::size_t(draw(0, double(rivers.size())))];
         diversions.push_back({segment.input.SEGSRC, n});
       }
-      const bool is_town = !is_river && draw(0, 1) < 0.4;
-      if (is_town) segment.inflow = draw(5, 40);
-      if (!is_town && (!is_river || draw(0, 1) < 0.4)) farms.push_back(n);
+      const bool is_town = !is_river && draw(0, 1) < 0.6;
+      if (is_town) {
+        constexpr int RULES[] = {as_much_as_there_is, fraction_of_flow, keep_minimum};
+        segment.input.IPRIOR = RULES[std::size_t(draw(0, 3))];
+        segment.inflow = segment.input.IPRIOR == fraction_of_flow ? draw(0.1, 1) : draw(5, 40);
+      }
+      const bool has_gates = is_river || (is_town && !can_be_asked(sfr, segment));
+      if (has_gates ? draw(0, 1) < 0.4 : !is_town) farms.push_back(n);
       if (!is_river && !is_town) continue;
       if (draw(0, 1) < 0.5) beds_[std::size_t(n)] = draw(0, 40);
       const auto later =
@@ -75,9 +81,10 @@ class Rivers {
       flow -= taken;
       for (const int d : sfr.network.diversions(n)) {
         Segment& diversion = sfr.segment(d);
-        const bool is_canal = std::count(farms.begin(), farms.end(), d) > 0;
-        flow -= diversion.DIVQ =
-            std::min(is_canal ? wanted[std::size_t(d)] : diversion.inflow, flow);
+        const bool is_canal =
+            can_be_asked(sfr, diversion) && std::count(farms.begin(), farms.end(), d) > 0;
+        flow -= diversion.DIVQ = SGWF2SFR7DIVERT(
+            diversion.input.IPRIOR, flow, is_canal ? wanted[std::size_t(d)] : diversion.inflow);
       }
       segment.SEGQOUT = flow;
     }
