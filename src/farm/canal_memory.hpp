@@ -71,13 +71,16 @@ class BrokenPromises {
 /// How often a farm got more water, and less again.
 class RightHistory {
  public:
-  /// Takes note of a change, and tells whether that has happened too often. Each time counts as the
-  /// part of its water that came and went, and more where the river took back what it had given.
+  /// Takes note of a change, and tells whether that has happened too often. Swings that calm down
+  /// end by themselves. Others count more where the river took back what it had given.
   bool turns(double before, double now, bool river_is_empty) {
-    constexpr double TOO_OFTEN = 4;
+    constexpr double TOO_OFTEN = 3, ALIKE = 0.7;
     const bool had_more = std::exchange(rises_, now > before);
-    if (rises_ && !had_more) less_ = std::max(before, 0.0);
-    if (had_more && !rises_) turns_ += river_is_empty ? TOO_OFTEN / 2 : 1 - less_ / before;
+    if (rises_ && !had_more) less_ = before;
+    if (had_more && !rises_) {
+      const double more = before - less_;
+      if (more > ALIKE * std::exchange(last_more_, more)) turns_ += river_is_empty ? 1.5 : 1;
+    }
     return turns_ >= TOO_OFTEN;
   }
   /// Lets the farm keep to the less.
@@ -89,5 +92,5 @@ class RightHistory {
 
  private:
   bool rises_ = false;
-  double turns_ = 0, less_ = 0, most_ = HUGE_VAL;
+  double turns_ = 0, less_ = 0, last_more_ = HUGE_VAL, most_ = HUGE_VAL;
 };

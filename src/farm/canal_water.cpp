@@ -146,12 +146,11 @@ double CanalWater::offer(int farm, double wanted) {
   note_decision(*gate, wanted, most, needed);
   if (canal.is_tried) return 0;
   if (wanted <= 0 || !rivers_) return std::max(there, 0.0);
-  // For a drop that rounding leaves, others upstream would have to do without all of theirs; and
-  // for a little more no canal is filled.
-  const bool is_filled = needed <= canal.flow;
-  const double drop = std::max(1E-6 * wanted, is_filled ? 0 : zor_.settings.PCLOSE);
-  if (wanted <= drop) return 0;
+  // For a drop no canal is filled, and others upstream don't go without theirs.
   const FarmWater& water = zor_.water(farm);
+  const double drop = std::max(zor_.settings.PCLOSE, 1E-6 * wanted);
+  const bool is_filled = needed <= canal.flow;
+  if (!is_filled && std::min(wanted, water.right.most()) <= drop) return 0;
   if (there > 0) return there > drop ? std::min(there, water.right.most()) : 0;
   // Perhaps the bed takes less than feared. A pass with all that the river has shows it, if nobody
   // else takes any.
@@ -200,14 +199,17 @@ void CanalWater::note_decision(const Gate& gate, double wanted, double most, dou
 // Where return flows and losses decide whether the next farm gets water, farms may get it and lose
 // it in turn for ever. Then the one with the youngest right keeps to the less.
 void CanalWater::hold_youngest() {
-  int youngest = 0;
+  const double PCLOSE = zor_.settings.PCLOSE;
+  int youngest = 0, filling = zor_.settings.NFARM;  // whose canal takes more from pass to pass
+  for (const Gate& gate : gates_)
+    if (gate.taken > 0 && gate.arriving <= 0) filling = std::min(filling, gate.farm);
   for (const Gate& gate : gates_) {
     FarmWater& water = zor_.water(gate.farm);
-    const double PCLOSE = zor_.settings.PCLOSE;
-    if (std::fabs(gate.taken - water.diverted) <= PCLOSE) continue;
-    const bool river_is_empty = most_in(canals_[gate.canal]) <= canals_[gate.canal].flow + PCLOSE;
-    if (water.right.turns(water.diverted, gate.taken, river_is_empty))
-      youngest = std::max(youngest, gate.farm);
+    const double before = std::max(water.diverted, 0.0), now = std::max(gate.taken, 0.0);
+    if (std::fabs(now - before) <= PCLOSE) continue;
+    const Canal& canal = canals_[gate.canal];
+    const bool river_is_empty = gate.farm <= filling && most_in(canal) <= canal.flow + PCLOSE;
+    if (water.right.turns(before, now, river_is_empty)) youngest = std::max(youngest, gate.farm);
   }
   if (youngest > 0) zor_.water(youngest).right.hold(gate_of(youngest)->taken);
 }

@@ -271,8 +271,28 @@ TEST(Farms, LiveOnWhatReachesThemInFloods) {
     model.run_well();
     const auto farm = model.budgets()[0];
     EXPECT_NEAR(farm.at("Q-in-out"), 0, 1E-3) << before;
-    if (after > before) EXPECT_NEAR(farm.at("Q-rd-in"), 456, 0.01);
+    if (after > before) {
+      EXPECT_NEAR(farm.at("Q-rd-in"), 456, 0.01);
+    }
   }
+}
+
+// What a canal loses raises the water table into the roots. Then its farm needs nothing, the canal
+// closes, and the water table falls: without an end, unless the farm keeps to the less.
+TEST(Farms, DoNotOpenAndCloseTheirCanalForEver) {
+  Setting setting;
+  setting.streams = "0 0 1 0 1 3 0.01";
+  setting.more_outputs = "0";
+  FarmModel model(setting);
+  const auto replace = [&model](const char* file, const std::string& from, const char* to) {
+    std::string text = model.read(file);
+    model.write(file, text.replace(text.find(from), from.size(), to));
+  };
+  replace("model.ZOR", "CONSTANT 100\n", "CONSTANT 1.9\n");
+  replace("model.ZOR", "1 0.02 0\nCONSTANT 0.001", "1 0.0005 0\nCONSTANT 0");
+  replace("model.SFR", "0 1 99.4 4\n0 1 99 4\n", "2 1 1.8 4\n2 1 1.7 4\n");
+  model.run_well();
+  EXPECT_NEAR(model.budgets()[0].at("Q-in-out"), 0, 1E-3);
 }
 
 // Farm 2 pumps its own 456 and what the delivery doesn't give farm 1.

@@ -1,8 +1,10 @@
 // Farms with water rights on canals from the same river. Numbers follow by hand.
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 
+#include "farm/canal_memory.hpp"
 #include "support.hpp"
 
 namespace {
@@ -133,6 +135,21 @@ TEST(WaterRights, OpenACanalThatNoLongerGains) {
                 "2 1 0 1 0 0 0 0 0 0.03\n3 1 9 4\n3 1 8 4\n");
   model.run_well();
   EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(30, 0.01)));
+}
+
+// What a farm can have swings about 100, each time by this part of the swing before.
+TEST(WaterRights, HoldAFarmOnlyIfItsSwingsDoNotCalmDown) {
+  const struct { double part, held; } CASES[] = {{0.6, HUGE_VAL}, {1, 50}};
+  for (const auto& c : CASES) {
+    RightHistory right;
+    double before = 0, swing = 50;
+    for (int call = 1; call <= 20; ++call, swing *= -c.part) {
+      const double now = std::min(100 + swing, right.most());
+      if (now != before && right.turns(before, now, true)) right.hold(now);
+      before = now;
+    }
+    EXPECT_EQ(right.most(), c.held) << c.part;
+  }
 }
 
 }  // namespace
