@@ -11,7 +11,8 @@ void OpenMatters::begin_anew(NewStart reason) {
 void OpenMatters::begin_call(int ITERNUM, const FarmSettings& settings) {
   ++IZORCONV;
   iteration_ = ITERNUM;
-  lacks_streams_ = settings.takes_from_streams() && ITERNUM == 1;
+  // Also what runs off the farms, which the first call tells the streams.
+  lacks_streams_ = settings.takes_from_streams() && (IZORCONV < 2 || ITERNUM < 2);
   lacks_well_fields_ = settings.IWELLFLD && ITERNUM <= (settings.changes_land() ? 2 : 1);
 }
 

@@ -365,16 +365,20 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
   }
 }
 
-// Streams run once before the farms find their water, also where the solver is content at once.
+// Streams run before the farms find their water, and again with what runs off: 35 reach farm 2. So
+// it is also where the solver is content at once.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
-  Setting setting;
-  setting.streams = "0 0 1 0 1 0";
-  FarmModel model(setting);
-  model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
-  model.run_well();
-  const Budgets farms = model.budgets();
-  EXPECT_NEAR(farms[0].at("Q-rd-in"), 456, 0.02);
-  EXPECT_NEAR(farms[1].at("Q-rd-in"), 44, 0.02);
+  for (const double river : {1000., 0.}) {
+    Setting setting;
+    setting.streams = "0 0 1 0 -1 0";
+    setting.river = river;
+    FarmModel model(setting);
+    model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
+    model.run_well();
+    const Budgets farms = model.budgets();
+    EXPECT_NEAR(farms[0].at("Q-rd-in"), river > 0 ? 456 : 0, 0.02);
+    EXPECT_NEAR(farms[1].at("Q-rd-in"), river > 0 ? 44 + 35 : 35, 0.02);
+  }
 }
 
 // --- The water table ---
