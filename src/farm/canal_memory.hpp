@@ -51,33 +51,46 @@ class WaterForLand {
   bool is_new_ = true;
 };
 
-/// What a canal asked of its river, and got.
-class CanalHistory {
+/// What a river didn't give of what it seemed to have for a canal.
+class BrokenPromises {
  public:
   /// What runs off a younger farm may seem to reach this canal as soon as it also gets that farm's
   /// water. But then nothing runs off there, and the promise comes again. A few may have been
   /// broken for other reasons.
   void learn(double missing) {
     constexpr int MOST_TIMES = 3;
-    if (++broken_promises_ > MOST_TIMES) missing_ += missing;
+    if (++times_ > MOST_TIMES) missing_ += missing;
   }
-  /// Takes note of a change, and tells whether the river has too often taken back what it had just
-  /// given.
-  bool turns(double change, bool river_is_empty) {
-    constexpr int MOST_TURNS = 2;
-    const bool was_given_more = std::exchange(last_change_, change) > 0;
-    if (was_given_more && change < 0 && river_is_empty) ++turns_;
-    return turns_ >= MOST_TURNS;
-  }
-  void hold(double flow) {
-    most_ = flow;
-    turns_ = 0;
-  }
-
   double missing() const { return missing_; }  ///< water that is no more promised
-  double most() const { return most_; }        ///< where the canal is held
 
  private:
-  int broken_promises_ = 0, turns_ = 0;
-  double missing_ = 0, last_change_ = 0, most_ = HUGE_VAL;
+  int times_ = 0;
+  double missing_ = 0;
+};
+
+/// How often a farm got more water, and less again.
+class RightHistory {
+ public:
+  /// Takes note of a change, and tells whether that has happened too often. Swings that calm down
+  /// end by themselves. Others count more where the river took back what it had given.
+  bool turns(double before, double now, bool river_is_empty) {
+    constexpr double TOO_OFTEN = 3, ALIKE = 0.7;
+    const bool had_more = std::exchange(rises_, now > before);
+    if (rises_ && !had_more) less_ = before;
+    if (had_more && !rises_) {
+      const double more = before - less_;
+      if (more > ALIKE * std::exchange(last_more_, more)) turns_ += river_is_empty ? 1.5 : 1;
+    }
+    return turns_ >= TOO_OFTEN;
+  }
+  /// Lets the farm keep to the less.
+  void hold(double now) {
+    most_ = std::clamp(now, 0.0, less_);
+    turns_ = 0;
+  }
+  double most() const { return most_; }
+
+ private:
+  bool rises_ = false;
+  double turns_ = 0, less_ = 0, last_more_ = HUGE_VAL, most_ = HUGE_VAL;
 };

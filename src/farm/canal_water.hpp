@@ -3,7 +3,8 @@
 //
 // Without water rights a farm has what reaches its head gate. With them farms of lower numbers have
 // older rights: the canals are closed, and each farm in turn opens its own as far as all older ones
-// still get theirs. What it leaves serves the next one.
+// still get theirs. What it leaves serves the next one. Farms at a river have their turn among
+// them.
 #pragma once
 
 #include <cstddef>
@@ -15,10 +16,6 @@
 #include "farm/zordata.hpp"
 #include "streams/gwf2sfr7.hpp"
 
-/// Whether the segment diverts a rate that it can be asked for: others follow what the river
-/// carries.
-bool can_be_asked(const SegmentInput& input);
-
 class CanalWater {
  public:
   /// Begins with what the streams carried in their last pass.
@@ -28,17 +25,19 @@ class CanalWater {
   double offer(int farm, double wanted);
   /// Tells what the farm takes of it; negative for what it returns.
   void take(int farm, double water);
+  /// What a segment must begin with so that its farms get what they take.
+  double needed_in(int segment) const;
   /// Lets the canals divert what the farms' rights need.
   void open_canals(int PERNUM, int STEPNUM);
 
  private:
-  /// A segment with head gates.
+  /// A segment with head gates. With rights those at a reach of a river have a canal of their own,
+  /// which ends where it begins.
   struct Canal {
-    int segment = 0;
+    int begin = 0;  ///< its first reach
     std::size_t first_gate = 0, last_gate = 0;
-    bool has_rights = false;  ///< whether these decide what it diverts
-    double flow = 0;          ///< that it begins with: what it diverts by now, if they do
-    bool is_tried = false;    ///< whether it carries more just to show what it loses
+    double flow = 0;        ///< that it begins with: what it takes by now, if rights decide that
+    bool is_tried = false;  ///< whether it carries more just to show what it loses
   };
   struct Gate {
     int reach = 0, farm = 0;
@@ -50,8 +49,11 @@ class CanalWater {
 
   void list_gates();
   void measure(const Canal& canal);
-  double unused_water(const Canal& canal) const;
   void find_rivers();
+  double missing_in(const Canal& canal) const;
+  Segment& segment_of(const Canal& canal) const {
+    return sfr_.segment(sfr_.reach(canal.begin).segment);
+  }
   Gate* gate_of(int farm);
   double most_in(const Canal& canal) const;
   double needed_for(const Gate& gate, double lost) const;

@@ -48,7 +48,7 @@ double water_for_gates(const SFRDATA& sfr, const ZORDATA& zor, int gate) {
   const double runoff = flows.runoff + delivered;
   const double gained =
       reach.uzf_runoff + flows.precipitation + std::max(runoff, 0.0) - std::min(flows.leakage, 0.0);
-  return flows.inflow - std::max(flows.evaporation - gained, 0.0);
+  return reach.least_inflow - std::max(flows.evaporation - gained, 0.0);
 }
 
 double allotment(const ZORDATA& zor, const Farm& farm, double period) {
@@ -74,12 +74,14 @@ void pass_to_streams(SFRDATA& sfr, const ZORDATA& zor) {
   }
 }
 
+// What the reach gains on its way may have filled up what farms asked for, but is not theirs.
 double delivered_by_canal(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const int gate = zor.farm(farm).head_gate;
   const double asked = zor.water(farm).supply.routed;
   if (gate == 0 || asked <= 0) return asked;
-  const double missing = missing_at(sfr.reach(gate));
-  return missing > 0 ? std::max(asked * (1 - missing / asked_at(zor, gate)), 0.0) : asked;
+  const double all = asked_at(zor, gate);
+  const double there = std::min(all - missing_at(sfr.reach(gate)), water_for_gates(sfr, zor, gate));
+  return there < all ? asked * std::max(there, 0.0) / all : asked;
 }
 
 double negligible_water(const ZORDATA& zor, const Farm& farm) {

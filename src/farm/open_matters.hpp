@@ -50,5 +50,6 @@ class OpenMatters {
 
  private:
   int iteration_ = 0;
+  bool lacks_streams_ = false;  ///< whether these still have to bring what they carry in this step
   bool lacks_well_fields_ = false;
 };

@@ -1,90 +1,179 @@
 #include "farm/river_water.hpp"
 
 #include <algorithm>
-#include <utility>
+#include <cmath>
 
-RiverFlows flows_without_canals(const SFRDATA& sfr, const std::map<int, double>& canals,
-                                std::vector<double>& losses) {
-  const std::size_t count = sfr.segments.size() + 1;
-  RiverFlows flows{std::vector<int>(count), std::vector<double>(count), std::vector<double>(count)};
-  std::vector<double> more(count);  // than in the last pass: what flows out of each
-  losses.resize(count);
-  for (const int n : sfr.network.order) {
-    const auto s = std::size_t(n);
-    const Segment& segment = sfr.segment(n);
-    double inflow = sfr.reach(segment.first_reach).mean.inflow, end = segment.SEGQOUT;
-    for (const int d : sfr.network.diversions(n)) end += sfr.segment(d).DIVQ;
-    losses[s] = end > 0 ? inflow - end : std::max(losses[s], inflow);
+bool can_be_asked(const SFRDATA& sfr, const Segment& segment) {
+  const SegmentInput& input = segment.input;
+  return input.SEGSRC > 0 && input.SEGSRC <= sfr.NSS && input.IPRIOR != fraction_of_flow &&
+         input.IPRIOR != keep_minimum;
+}
 
-    if (const auto canal = canals.find(n); canal != canals.end())
-      inflow -= canal->second;
-    else if (segment.input.SEGSRC > 0)
-      inflow += flows.town[s] - segment.DIVQ;
-    for (const int feeder : sfr.network.feeders(n)) inflow += more[std::size_t(feeder)];
-    double& left = flows.left[s] = std::max(inflow - losses[s], 0.0);
-    for (const int d : sfr.network.diversions(n)) {
-      if (canals.count(d) > 0) continue;
-      const Segment& town = sfr.segment(d);
-      left -= flows.town[std::size_t(d)] = SGWF2SFR7DIVERT(town.input.IPRIOR, left, town.inflow);
+namespace {
+
+/// What rounding leaves of a river is nothing: for that, others upstream would go without theirs.
+double rest_of(double flow, double gone) { return flow - gone > 1E-6 * flow ? flow - gone : 0; }
+
+}  // namespace
+
+// --- The rivers without farms ---
+
+/// Runs down the rivers, as the water does.
+class RiverWater::Survey {
+ public:
+  Survey(const SFRDATA& sfr, const std::vector<GateWater>& gates, std::vector<double>& losses,
+         RiverWater& rivers)
+      : sfr_(sfr),
+        gates_(gates),
+        losses_(losses),
+        rivers_(rivers),
+        places_(rivers.places_),
+        first_(sfr.segments.size() + 1),
+        more_(sfr.segments.size() + 1) {
+    std::size_t count = 0;
+    for (const int n : sfr.network.order) {
+      first_[std::size_t(n)] = count;
+      count += std::size_t(gates_on(n).size() + sfr.network.diversions(n).size() + 1);
     }
-    more[s] = left - segment.SEGQOUT;
+    losses.resize(count);
+  }
+
+  void run() {
+    for (const int n : sfr_.network.order) {
+      passed_ = sfr_.reach(sfr_.segment(n).first_reach).mean.inflow;
+      left_ = std::max(passed_ + more_[std::size_t(n)], 0.0);
+      pass_gates(n);
+      pass_end(n);
+    }
+  }
+
+ private:
+  View1<const GateWater> gates_on(int n) const {
+    const Segment& segment = sfr_.segment(n);
+    const auto first_from = [this](int reach) {
+      return std::lower_bound(gates_.begin(), gates_.end(), reach,
+                              [](const GateWater& gate, int r) { return gate.reach < r; });
+    };
+    const auto begin = first_from(segment.first_reach);
+    const auto end = first_from(segment.first_reach + segment.reaches);
+    return {gates_.data() + (begin - gates_.begin()), {Range(int(end - begin))}};
+  }
+  bool is_canal(int n) const {
+    return gates_on(n).size() > 0 && can_be_asked(sfr_, sfr_.segment(n));
+  }
+  /// The first place of a segment further down. In a ring one link leads back, and ends here.
+  std::size_t begin_of(int n) const {
+    const std::size_t first = first_[std::size_t(n)];
+    return first > places_.size() ? first : NOWHERE;
+  }
+
+  void arrive(double arriving) {
+    double& loss = losses_[places_.size()];
+    loss = arriving > 0 ? passed_ - arriving : std::max(loss, passed_);
+    passed_ = arriving;
+    left_ = rest_of(left_, loss);
+  }
+  void pass_gates(int n) {
+    for (const GateWater& gate : gates_on(n)) {
+      arrive(gate.arriving);
+      passed_ -= gate.taken;
+      if (!is_canal(n)) rivers_.begins_[gate.reach] = places_.size();
+      places_.push_back({left_, places_.size() + 1});
+      // What a canal gains on its way to farms serves them.
+      if (is_canal(n) && gate.taken > 0) left_ = 0;
+    }
+  }
+  void pass_end(int n) {
+    const Segment& segment = sfr_.segment(n);
+    double end = segment.SEGQOUT;
+    for (const int d : sfr_.network.diversions(n)) end += sfr_.segment(d).DIVQ;
+    arrive(end);
+    for (const int d : sfr_.network.diversions(n)) pass_diversion(d);
     const int below = segment.input.SEGOUT;
-    flows.below[s] = below > 0 && below <= sfr.NSS ? below : 0;
+    const bool flows_on = below > 0 && below <= sfr_.NSS;
+    if (flows_on) more_[std::size_t(below)] += left_ - segment.SEGQOUT;
+    places_.push_back({left_, flows_on ? begin_of(below) : NOWHERE});
   }
-  return flows;
+  void pass_diversion(int d) {
+    const Segment& diversion = sfr_.segment(d);
+    Place place;
+    if (is_canal(d)) {
+      rivers_.begins_[diversion.first_reach] = places_.size();
+    } else {
+      const int rule = diversion.input.IPRIOR;
+      place.diverted = SGWF2SFR7DIVERT(rule, left_, diversion.inflow);
+      place.town = begin_of(d);
+      place.share = rule == keep_minimum       ? 1
+                    : rule == fraction_of_flow ? std::min(diversion.inflow, 1.0)
+                                               : 0;
+    }
+    more_[std::size_t(d)] += place.diverted - diversion.DIVQ;
+    place.left = left_ -= place.diverted;
+    place.below = places_.size() + 1;
+    places_.push_back(place);
+  }
+
+  const SFRDATA& sfr_;
+  const std::vector<GateWater>& gates_;
+  std::vector<double>& losses_;
+  RiverWater& rivers_;
+  std::vector<Place>& places_;
+  std::vector<std::size_t> first_;  ///< place of each segment
+  std::vector<double> more_;        ///< than in the last pass: what enters each segment
+  double passed_ = 0;               ///< what left the place above in the last pass
+  double left_ = 0;                 ///< what does so without farms
+};
+
+RiverWater::RiverWater(const SFRDATA& sfr, const std::vector<GateWater>& gates,
+                       std::vector<double>& losses) {
+  Survey(sfr, gates, losses, *this).run();
 }
 
-RiverWater::RiverWater(const StreamNetwork& network, RiverFlows flows)
-    : network_(network),
-      flows_(std::move(flows)),
-      has_right_(flows_.below.size()),
-      is_tapped_(flows_.below.size()) {}
+// --- Canal by canal ---
 
-template <class Act>
-void RiverWater::for_each_town(int river, int canal, Act act) const {
-  const View1<const int> diversions = network_.diversions(river);
-  for (std::ptrdiff_t i = diversions.size(); i > 0; --i) {
-    const int diversion = diversions(i);
-    if (diversion <= canal || has_right_[std::size_t(diversion)]) return;
-    act(diversion);
-  }
+double RiverWater::most_for(int canal) const {
+  std::vector<Place> trial = places_;
+  return take_from(trial, begins_.at(canal), HUGE_VAL);
 }
 
-double RiverWater::free_at(int river, int canal) const {
-  double free = flows_.left[std::size_t(river)];
-  for_each_town(river, canal, [&](int town) { free += flows_.town[std::size_t(town)]; });
-  return free;
+void RiverWater::take(int canal, double water) {
+  const std::size_t begin = begins_.at(canal);
+  take_from(places_, begin, water);
+  places_[begin].has_right = true;
 }
 
-double RiverWater::most_for(int river, int canal) const {
-  double most = free_at(river, canal);
-  double missed = flows_.left[std::size_t(river)];  // further down, if the canal took the most
-  int s = flows_.below[std::size_t(river)];
-  for (std::size_t n = 0; s != 0 && missed > 0 && n < flows_.below.size(); ++n) {
-    if (is_tapped_[std::size_t(s)])
-      if (const double free = free_at(s, 0); free < missed) most = std::min(most, free);
-    missed = std::min(missed, flows_.left[std::size_t(s)]);
-    s = flows_.below[std::size_t(s)];
+// Follows a drop that is gone. It is missing in the river, and where that is empty in the last
+// canal without rights. Where nothing is left on its way, an older right would miss it, or the bed
+// would have swallowed it.
+double RiverWater::take_from(std::vector<Place>& places, std::size_t start, double most) {
+  double taken = 0;
+  std::vector<double> missing;  // part of the drop at each place
+  while (taken < most) {
+    missing.assign(places.size(), 0);
+    missing[start] = 1;
+    double drops = most - taken;
+    const auto follow = [&](double flow, double part, std::size_t next) {
+      if (part <= 0) return;
+      drops = std::min(drops, flow / part);
+      if (next != NOWHERE) missing[next] += part;
+    };
+    for (std::size_t p = start; p < places.size(); ++p) {
+      const Place& place = places[p];
+      if (missing[p] > 0 && place.left <= 0 && place.diverted <= 0) {
+        if (p == start || place.has_right) return taken;
+        missing[p] = 0;
+      }
+      const double town = missing[p] * place.lost_by_town();
+      follow(place.left, missing[p] - town, place.below);
+      follow(place.diverted, town, place.town);
+    }
+    for (std::size_t p = start; p < places.size(); ++p) {
+      Place& place = places[p];
+      const double town = missing[p] * place.lost_by_town();
+      place.left = rest_of(place.left, drops * (missing[p] - town));
+      place.diverted = rest_of(place.diverted, drops * town);
+    }
+    taken += drops;
   }
-  return most;
-}
-
-void RiverWater::divert(int river, int canal, double water) {
-  if (water <= 0) return;
-  has_right_[std::size_t(canal)] = is_tapped_[std::size_t(river)] = true;
-  for (std::size_t n = 0; river != 0 && water > 0 && n < flows_.below.size(); ++n) {
-    double& left = flows_.left[std::size_t(river)];
-    const double missed = std::min(water, left);
-    left -= missed;
-    water -= missed;
-    for_each_town(river, canal, [&](int town) {
-      double& diverted = flows_.town[std::size_t(town)];
-      const double lost = std::min(water, diverted);
-      diverted -= lost;
-      water -= lost;
-    });
-    water = missed;
-    river = flows_.below[std::size_t(river)];
-    canal = 0;
-  }
+  return taken;
 }

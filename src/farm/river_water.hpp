@@ -1,43 +1,55 @@
-// What rivers still have for a canal when older ones have their water. Nothing here knows of farms.
+// What rivers still have for a farm when those with older rights have their water. A head gate at a
+// river is a canal of no length, so that one rule serves all farms.
 #pragma once
 
+#include <cstddef>
 #include <map>
 #include <vector>
 
 #include "streams/gwf2sfr7.hpp"
 
-/// Segments count from 1.
-struct RiverFlows {
-  std::vector<int> below;    ///< the segment that each runs into; 0 for none
-  std::vector<double> left;  ///< what flows out of each
-  std::vector<double> town;  ///< what each diverts that is no canal of a farm; else 0
+/// Whether the segment diverts a rate that it can be asked for: others follow what the river
+/// carries.
+bool can_be_asked(const SFRDATA& sfr, const Segment& segment);
+
+/// What farms found at a reach in the streams' last pass, and took of it.
+struct GateWater {
+  int reach = 0;
+  double arriving = 0, taken = 0;
 };
 
-/// What the rivers would carry if these canals were closed, by the streams' last pass. The canals'
-/// segments are given with water that they diverted for nobody. `losses` are those of each segment;
-/// where one fell dry, the most so far: its bed might take more than it had, and water promised
-/// further down would be given away and taken back for ever.
-RiverFlows flows_without_canals(const SFRDATA& sfr, const std::map<int, double>& canals,
-                                std::vector<double>& losses);
-
+/// Canals are named by the reach that they begin with. Where gates lie at a river, that is theirs.
 class RiverWater {
  public:
-  RiverWater(const StreamNetwork& network, RiverFlows flows);
+  /// Finds what the rivers would carry if no farm took water. The gates are given by reach.
+  /// `losses` are those above each place where water can leave a river. Where it fell dry, the most
+  /// so far count: the bed might take more than the river had, and water promised further down
+  /// would be given away and taken back for ever.
+  RiverWater(const SFRDATA& sfr, const std::vector<GateWater>& gates, std::vector<double>& losses);
 
-  /// The most that a canal can still divert from its river, so that older ones lose nothing. Water
-  /// that would not reach them is free.
-  double most_for(int river, int canal) const;
-  void divert(int river, int canal, double water);
+  /// The most that a canal can still take, so that older ones lose nothing. Water that would not
+  /// reach them is free.
+  double most_for(int canal) const;
+  void take(int canal, double water);
 
  private:
-  double free_at(int river, int canal) const;
-  /// Calls for the diversions of towns that a canal can take water from: its turn comes before
-  /// theirs, and no older canal follows. The last one comes first.
-  template <class Act>
-  void for_each_town(int river, int canal, Act act) const;
+  static constexpr std::size_t NOWHERE = std::size_t(-1);
+  /// A reach with head gates, the beginning of a diversion, or the end of a segment.
+  struct Place {
+    double left = 0;  ///< what flows on
+    std::size_t below = NOWHERE;
+    double diverted = 0;  ///< into a canal without rights, such as a town's
+    std::size_t town = NOWHERE;
+    double share = 0;        ///< of what the river loses, that such a canal loses
+    bool has_right = false;  ///< whether farms take water here by now
 
-  const StreamNetwork& network_;
-  RiverFlows flows_;
-  std::vector<bool> has_right_;  ///< of canals: whether they divert water by now
-  std::vector<bool> is_tapped_;  ///< of rivers: whether such a canal begins there
+    /// What the canal without rights misses of a drop that is gone.
+    double lost_by_town() const { return diverted <= 0 ? 0 : left <= 0 ? 1 : share; }
+  };
+  class Survey;
+
+  static double take_from(std::vector<Place>& places, std::size_t start, double most);
+
+  std::vector<Place> places_;          ///< in the order of the water
+  std::map<int, std::size_t> begins_;  ///< of the canals
 };

@@ -116,7 +116,7 @@ Request leave_fallow(const FarmCall& call, int f, const Supply& first) {
 /// Canal water that farms leave because it doesn't pay. Their canals ask for less.
 class WaterPool {
  public:
-  explicit WaterPool(const FarmCall& call) : call_(call) {}
+  WaterPool(const FarmCall& call, const CanalWater* canals) : call_(call), canals_(canals) {}
 
   /// Farms that follow each other on a segment are taken together.
   void add(int f, const Sources& most, const Sources& used) {
@@ -133,9 +133,12 @@ class WaterPool {
   void close() {
     if (segment_ == 0) return;
     Segment& segment = call_.sfr->segment(segment_);
-    const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(segment.input);
-    if (is_diversion && segment.inflow <= double(segment.input.inflow)) {
-      segment.inflow = std::max(segment.inflow - left_, 0.0);
+    const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(*call_.sfr, segment);
+    const auto asked = double(segment.input.inflow);
+    if (is_diversion && segment.inflow <= asked) {
+      // Farms leave the same water in each iteration: it counts once, as far as no other takes it.
+      const double least = std::max(asked - left_, canals_->needed_in(segment_));
+      segment.inflow = std::clamp(least, 0.0, segment.inflow);
       call_.zor.SEGQFARM[std::size_t(segment_ - 1)] = segment.inflow;
     }
     list_line("diversion from segment# ", integer(segment_, 4), ":", fixed(segment.inflow, 20, 7));
@@ -145,6 +148,7 @@ class WaterPool {
 
  private:
   const FarmCall& call_;
+  const CanalWater* canals_;
   int segment_ = 0;
   double left_ = 0;
 };
@@ -192,9 +196,9 @@ Supply share_shortage(const FarmCall& call, int f, Request request, double canal
 void supply_farms(const FarmCall& call) {
   ZORDATA& zor = call.zor;
   const FarmSettings& settings = zor.settings;
-  WaterPool pool(call);
   std::optional<CanalWater> canals;
   if (call.sfr != nullptr) canals.emplace(*call.sfr, zor);
+  WaterPool pool(call, canals ? &*canals : nullptr);
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
     const Supply before = water.supply;

@@ -308,6 +308,7 @@ struct FarmWater {
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
   CanalLoss canal_loss;
+  RightHistory right;
   bool right_is_reported = false;  ///< whether PRIOR.OUT tells how it was settled in this step
 };
 
@@ -336,9 +337,9 @@ struct ZORDATA {
 
   std::vector<CellWater> cell_waters;  ///< of each of the cells
   std::vector<FarmWater> farm_waters;
-  std::vector<HeadGate> head_gates;             ///< by reach
-  std::map<int, CanalHistory> canal_histories;  ///< by segment
-  std::vector<double> river_losses;             ///< of each segment; the most so far if it fell dry
+  std::vector<HeadGate> head_gates;              ///< by reach
+  std::map<int, BrokenPromises> canal_promises;  ///< by the reach that a canal begins with
+  std::vector<double> river_losses;              ///< above each place where water can be taken
   OpenMatters open;
 
   // Numbers count from 1.

@@ -81,8 +81,9 @@ struct Reach {
   double runoff = 0;        ///< what applies; the farms change it. Negative for a withdrawal
   double uzf_runoff = 0;    ///< the unsaturated-zone package sets it in every iteration
 
-  ReachFlows now;   ///< in the latest routing sub-step, for gages and hydrographs
-  ReachFlows mean;  ///< over the time step, for all others
+  ReachFlows now;           ///< in the latest routing sub-step, for gages and hydrographs
+  ReachFlows mean;          ///< over the time step, for all others
+  double least_inflow = 0;  ///< in a routing sub-step: what a steady withdrawal can rely on
 
   int aquifer_cell = 0;    ///< the cell that exchanges water with the reach
   bool exchanges = false;  ///< whether that cell is active and its head free

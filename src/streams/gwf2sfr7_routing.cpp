@@ -134,6 +134,7 @@ PassingFlow Pass::hold_back(const Segment& segment, int r, const ReachFlows& flo
 void Pass::keep(const Segment& segment, int r, const ReachFlows& flows) {
   Reach& reach = sfr_.reach(r);
   const BoundaryTerm& leakage = water_of(r).leakage;
+  reach.least_inflow = step_ == 1 ? flows.inflow : std::min(reach.least_inflow, flows.inflow);
   if (kind_.steps == 1) {
     reach.mean = flows;
     reach.leakage = leakage;

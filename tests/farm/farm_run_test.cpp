@@ -197,8 +197,8 @@ TEST(Farms, LiveByTheRulesOfEachPeriod) {
 // a rule of its own keeps to it when farms leave water; with rights it brings what they allow.
 TEST(Farms, TakeWhatTheirCanalsBring) {
   const char* const DEAR_FOR_FARM_1 = "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
-  Setting sunny, share, whole, pool;
-  for (Setting* const setting : {&sunny, &share, &whole, &pool}) {
+  Setting sunny, share, left, whole, pool, surplus;
+  for (Setting* const setting : {&sunny, &share, &left, &whole, &pool, &surplus}) {
     setting->streams = "0 0 1 0 1 3 0.01";
     setting->more_outputs = "0";
   }
@@ -212,6 +212,9 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   share.rule = -2;
   share.canal = 0.5;
   share.once = DEAR_FOR_FARM_1;
+  left = share;
+  left.rule = 0;
+  left.canal = 700;
   whole.shortage = "-1";
   whole.rule = -1;
   whole.river = 600;
@@ -220,14 +223,22 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
   pool.more_outputs = "0 0";
   pool.once = "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
   pool.periods.assign(2, "1 1 1 SS");
+  surplus.shortage = "3 1 1";
+  surplus.streams = "1 1 0 1 0 1 3 0.01";
+  surplus.once = "1 100 0 10\n1 1 0 0 0 1 0 0 1E6\n2 1 0 0 0 1 0 0 1E6\n";
+  surplus.period = "1 60 1 1\n2 0 1 0\n";
+  surplus.wells = "2\n1 2 2 7 1 900\n1 2 4 8 2 900\n";
+  surplus.river = 0;
   const struct {
     const char* name;
     const Setting& setting;
     double canal[2];
   } CASES[] = {{"a canal in the sun", sunny, {160, 0}},
                {"a share of the river", share, {0, 456}},
+               {"what a neighbour leaves", left, {0, 456}},
                {"all or nothing", whole, {456, 144}},
-               {"rights in a second period", pool, {456, 456}}};
+               {"rights in a second period", pool, {456, 456}},
+               {"a surplus in a dry canal", surplus, {0, 0}}};
   for (const auto& c : CASES) {
     FarmModel model(c.setting);
     model.run_well();
@@ -238,6 +249,53 @@ TEST(Farms, TakeWhatTheirCanalsBring) {
       EXPECT_NEAR(farms[f].at("Q-in-out"), 0, 1E-3) << c.name << ", farm " << f + 1;
     }
   }
+}
+
+// A canal of 100 a day gets 1000, which take their time, or the other way round. Its farm uses all
+// that reaches it, also where the solver is content at once.
+TEST(Farms, LiveOnWhatReachesThemInFloods) {
+  for (const auto& [before, after] : {std::pair(100, 1000), std::pair(1000, 100)}) {
+    Setting setting;
+    setting.land = "0 0 0 1 1";
+    setting.shortage = "-1";
+    setting.streams = "0 0 1 0 1 0";
+    setting.canal = before;
+    setting.periods = {"1 1 1 SS", "0.05 2 1 TR"};
+    FarmModel model(setting);
+    model.write("model.LPF", "50 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0\n");
+    model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
+    std::string streams = model.read("model.SFR");
+    streams.replace(0, streams.find('\n'), "-10 2 0 0 86400 0.0001 0 0 0 1 4 1 0.0001");
+    streams.replace(streams.find("-1 0 0"), 6, streams.substr(streams.find("2 0 0\n1 1 0 0")));
+    const std::string canal = "2 1 0 1 0 ";
+    streams.replace(streams.rfind(canal), canal.size() + std::to_string(before).size(),
+                    canal + std::to_string(after));
+    model.write("model.SFR", streams);
+    model.run_well();
+    const auto farm = model.budgets()[0];
+    EXPECT_NEAR(farm.at("Q-in-out"), 0, 1E-3) << before;
+    if (after > before) {
+      EXPECT_NEAR(farm.at("Q-rd-in"), 456, 0.01);
+    }
+  }
+}
+
+// What a canal loses raises the water table into the roots. Then its farm needs nothing, the canal
+// closes, and the water table falls: without an end, unless the farm keeps to the less.
+TEST(Farms, DoNotOpenAndCloseTheirCanalForEver) {
+  Setting setting;
+  setting.streams = "0 0 1 0 1 3 0.01";
+  setting.more_outputs = "0";
+  FarmModel model(setting);
+  const auto replace = [&model](const char* file, const std::string& from, const char* to) {
+    std::string text = model.read(file);
+    model.write(file, text.replace(text.find(from), from.size(), to));
+  };
+  replace("model.ZOR", "CONSTANT 100\n", "CONSTANT 1.9\n");
+  replace("model.ZOR", "1 0.02 0\nCONSTANT 0.001", "1 0.0005 0\nCONSTANT 0");
+  replace("model.SFR", "0 1 99.4 4\n0 1 99 4\n", "2 1 1.8 4\n2 1 1.7 4\n");
+  model.run_well();
+  EXPECT_NEAR(model.budgets()[0].at("Q-in-out"), 0, 1E-3);
 }
 
 // With a crop of each kind farms ask for 171 / 0.75 + 171 / 0.5 = 570. Farm 2 pumps that and what
@@ -320,9 +378,24 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
   }
 }
 
-// Streams run once before the farms find their water, also where the solver is content at once. Of
-// each field 0.3 x 57 of irrigation and 0.4 x 1 of rain run off, to one place in the river.
+// Streams run before the farms find their water, and again with what runs off: 35 reach farm 2. So
+// it is also where the solver is content at once.
 TEST(Farms, NeedAnIterationAfterTheStreams) {
+  for (const double river : {1000., 0.}) {
+    Setting setting;
+    setting.streams = "0 0 1 0 -1 0";
+    setting.river = river;
+    FarmModel model(setting);
+    model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
+    model.run_well();
+    const Budgets farms = model.budgets();
+    EXPECT_NEAR(farms[0].at("Q-rd-in"), river > 0 ? 456 : 0, 0.02);
+    EXPECT_NEAR(farms[1].at("Q-rd-in"), river > 0 ? 44 + 35 : 35, 0.02);
+  }
+}
+
+// Of each field 0.3 x 57 of irrigation and 0.4 x 1 of rain run off, to one place in the river.
+TEST(Farms, RunOffToOnePlace) {
   Setting setting;
   setting.streams = "0 0 1 1 1 0";
   setting.once = "CONSTANT 1 4 0 0\n";

@@ -1,8 +1,10 @@
 // Farms with water rights on canals from the same river. Numbers follow by hand.
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 
+#include "farm/canal_memory.hpp"
 #include "support.hpp"
 
 namespace {
@@ -101,6 +103,19 @@ TEST(WaterRights, SettleTogether) {
   EXPECT_LE(model.iterations(), 5);
 }
 
+// Farms 1 and 2 stand at a river of 100, farm 3 has a canal from its first segment, which ends
+// between them. The older a right, the further down it lies.
+TEST(WaterRights, HoldAcrossSegmentsForFarmsAtTheRiver) {
+  RightsModel model(4, "CONSTANT 0", 3, 45, "1 0 0 3 1\n2 0 0 1 3\n3 0 0 2 1\n");
+  model.package("SFR",
+                "5 3 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 2 1 2 1\n1 1 3 1 3 1\n1 1 3 2 1 1\n"
+                "1 1 4 3 1 1\n3 0 0\n1 1 3 0 100 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n"
+                "2 1 0 1 0 0 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n3 1 0 0 0 0 0 0 0.03\n0 1 7 4\n"
+                "0 1 6 4\n");
+  model.run_well();
+  EXPECT_THAT(model.taken(), testing::Pointwise(testing::DoubleNear(0.01), {45., 45., 10.}));
+}
+
 // Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some
 // of it comes through.
 TEST(WaterRights, FillCanalsThatLeak) {
@@ -121,6 +136,21 @@ TEST(WaterRights, OpenACanalThatNoLongerGains) {
                 "2 1 0 1 0 0 0 0 0 0.03\n3 1 9 4\n3 1 8 4\n");
   model.run_well();
   EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(30, 0.01)));
+}
+
+// What a farm can have swings about 100, each time by this part of the swing before.
+TEST(WaterRights, HoldAFarmOnlyIfItsSwingsDoNotCalmDown) {
+  const struct { double part, held; } CASES[] = {{0.6, HUGE_VAL}, {1, 50}};
+  for (const auto& c : CASES) {
+    RightHistory right;
+    double before = 0, swing = 50;
+    for (int call = 1; call <= 20; ++call, swing *= -c.part) {
+      const double now = std::min(100 + swing, right.most());
+      if (now != before && right.turns(before, now, true)) right.hold(now);
+      before = now;
+    }
+    EXPECT_EQ(right.most(), c.held) << c.part;
+  }
 }
 
 }  // namespace
