@@ -94,9 +94,9 @@ Supply first_supply_of(const FarmCall& call, int f, double canal_water) {
   return supply_farm(call.zor, f, {demand}, canal_water);
 }
 
-/// Whether the farm is so short that it gives up land. What may be left over when rights are
+/// Whether the farm is so short that it should give up land. What may be left over when rights are
 /// settled is no reason.
-bool gives_up_land(const FarmSettings& settings, const Supply& first, double capacity) {
+bool lacks_water_for_land(const FarmSettings& settings, const Supply& first, double capacity) {
   if (!settings.changes_land()) return false;
   if (settings.IDEFFL >= always_best_acreage && first.demand > 0) return true;
   return first.pumping - capacity > (settings.has_rights() ? settings.PCLOSE : NOTHING);
@@ -205,7 +205,8 @@ void supply_farms(const FarmCall& call) {
     water.efficiency = efficiency_now(zor, zor.farm(f));
     list_supply(zor, f, full);
     const Supply first = first_supply_of(call, f, there);
-    const bool less_land = gives_up_land(settings, first, water.QMAXF);
+    const bool is_short = lacks_water_for_land(settings, first, water.QMAXF);
+    const bool less_land = water.land_choice.gives_up_land(is_short);
     if (less_land)
       request = settings.chooses_acreage() ? choose_acreage(call, f, first, pool)
                                            : leave_fallow(call, f, first);
@@ -234,6 +235,7 @@ void begin_step(const FarmCall& call) {
     water.fields = list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
     water.chosen.reset();
     water.water_for_land = {};
+    water.land_choice = {};
   }
 }
 

@@ -292,7 +292,23 @@ struct ChosenWater {
   Sources most, used;
 };
 
+/// Whether a farm gives up land in a time step. Without those crops its canal may bring enough, and
+/// too little with them: land that was given up and taken back several times stays given up.
+class LandChoice {
+ public:
+  bool gives_up_land(bool is_short) {
+    constexpr int MOST_TIMES = 3;
+    if (is_short && !gives_up_) ++times_;
+    return gives_up_ = is_short || times_ >= MOST_TIMES;
+  }
+
+ private:
+  bool gives_up_ = false;
+  int times_ = 0;
+};
+
 struct FarmWater {
+  LandChoice land_choice;
   std::vector<FarmField> fields;      ///< that bear crops, where land can be given up
   std::optional<ChosenWater> chosen;  ///< by which their best acreage was found in this step
   WaterForLand water_for_land;

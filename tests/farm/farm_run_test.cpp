@@ -28,6 +28,7 @@ struct Setting {
   int idle_period = 0;  ///< in which nobody irrigates
   int rule = 0;         ///< IPRIOR of the canal
   double sun = 0;       ///< what evaporates in each of its reaches
+  double rain = 0.001;
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -44,10 +45,10 @@ class FarmModel : public Model {
         sfr << "1 " << segment << " " << c << " " << segment << " " << c << " 100\n";
     sfr << "2 0 0\n1 1 0 0 " << s.river << " 0 0 0 0.03\n0 1 99.5 4\n0 1 99 4\n2 1 0 1 " << s.rule
         << " " << s.canal << " 0 " << s.sun / 400 << " 0 0.03\n0 1 99.4 4\n0 1 99 4\n";
-    std::string zor;
+    std::ostringstream zor;
     for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor += (period > 1 ? "-1\n" : s.wells) + "1 0.02 0\nCONSTANT 0.001\n" + s.period;
+      zor << (period > 1 ? "-1\n" : s.wells) << "1 0.02 0\nCONSTANT " << s.rain << "\n" << s.period;
     }
     package("SFR", sfr.str());
     package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) + " " + s.shortage +
@@ -55,7 +56,7 @@ class FarmModel : public Model {
                        "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
                        "\n1 0.75\n2 0.75\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 0.8 0.1 0.1\n"
                        "1 0.4 0.3\n" +
-                       s.once + zor);
+                       s.once + zor.str());
   }
 
   Budgets budgets() const {
@@ -304,6 +305,27 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
     model.run_well();
     EXPECT_NEAR(model.budgets()[1].at("Q-rd-in"), 79, 0.01) << shortage;
     EXPECT_THAT(model.read("ACR_OPT.OUT"), HasSubstr("1.000   1.000   0.173   0.173")) << shortage;
+  }
+}
+
+// Rain gives 80 of the 160 that a cell transpires. Each of the two then asks for 120, and lets 13
+// run off into the river, of which the canal takes all; without its crop 36. So the farm is short
+// with all crops, and has enough without them.
+TEST(Farms, DoNotGiveUpLandForEver) {
+  for (const bool is_optimal : {false, true}) {
+    Setting setting;
+    setting.land = "0 1 1 0 0";
+    setting.shortage = is_optimal ? "1 1 1" : "-2";
+    setting.streams = "0 0 1 1 1 0";
+    setting.once =
+        (is_optimal ? "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n" : "1 1\n") +
+        std::string("1 0 0 1 1\n2 0 0 1 1\n");
+    setting.more_outputs = is_optimal ? "0" : "";
+    setting.rain = 0.01;
+    setting.river = 200;
+    FarmModel model(setting);
+    model.run_well();
+    EXPECT_NEAR(model.budgets()[0].at("Q-rd-in"), is_optimal ? 240 * 272. / 286 : 0, 0.02);
   }
 }
 
