@@ -13,10 +13,7 @@ bool can_be_asked(const SegmentInput& input) {
 void forget_streams(ZORDATA& zor) {
   zor.river_losses.clear();
   zor.canal_histories.clear();
-  for (FarmWater& water : zor.farm_waters) {
-    water.canal_loss = {};
-    water.right_is_reported = false;
-  }
+  for (FarmWater& water : zor.farm_waters) water.canal_loss = {};
 }
 
 void close_canals(SFRDATA& sfr, ZORDATA& zor) {

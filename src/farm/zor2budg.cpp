@@ -278,8 +278,8 @@ void ZOR2BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
     report_demand_and_supply(zor, time, given);
     report_farm_budgets(zor, time, given);
     report_cropped_parts(zor, time);
-    for (FarmWater& water : zor.farm_waters) water.first_supply.reset();
   }
+  report_solutions(zor, KPERIOD, KSTEP);
   if (sfr != nullptr) warn_of_lost_runoff(zor);
   report_farm_wells(grid, mnw, zor, time);
 }

@@ -184,9 +184,20 @@ Supply share_shortage(const FarmCall& call, int f, Request request, double canal
     supply = supply_farm(zor, f, request, canal_water);
   }
   if (supply.pumping - capacity <= NOTHING) return supply;
+  const double missing = supply.pumping - capacity;
   irrigate_with(supply.non_routed + supply.routed + capacity, zor, zor.farm(f));
   request.demand = demand_of(zor, zor.farm(f));
-  return supply_farm(zor, f, request, canal_water);
+  supply = supply_farm(zor, f, request, canal_water);
+  supply.missing = missing;
+  return supply;
+}
+
+/// Whether the pool has lowered the farm's canal.
+bool leaves_water(const FarmCall& call, int f) {
+  const int gate = call.zor.farm(f).head_gate;
+  if (gate == 0 || !call.zor.settings.keeps_pool() || call.zor.settings.has_rights()) return false;
+  const Segment& canal = call.sfr->segment(call.sfr->reach(gate).segment);
+  return canal.inflow < double(canal.input.inflow);
 }
 
 void supply_farms(const FarmCall& call) {
@@ -197,6 +208,7 @@ void supply_farms(const FarmCall& call) {
   if (call.sfr != nullptr) canals.emplace(*call.sfr, zor);
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
+    water.right.reset();
     const Supply before = water.supply;
     Request request{demand_of(zor, zor.farm(f))};
     const double there = canals ? canal_water(call, f, request, *canals) : 0;
@@ -211,10 +223,13 @@ void supply_farms(const FarmCall& call) {
       request = settings.chooses_acreage() ? choose_acreage(call, f, first, pool)
                                            : leave_fallow(call, f, first);
     water.supply = share_shortage(call, f, request, there);
-    if (less_land || water.supply.demand < full.demand) {
-      // Rights tell more in each iteration of what a farm can have.
-      if ((!water.first_supply || settings.has_rights()) && !zor.open.lacks_well_fields())
-        water.first_supply = full;
+    if (!less_land && water.supply.demand >= full.demand) {
+      water.before_shortage.reset();
+    } else {
+      // Where land stays given up, or water in the stream, this no longer shows the shortage.
+      const bool shows_all = is_short == less_land && !leaves_water(call, f);
+      if ((shows_all || !water.before_shortage) && !zor.open.lacks_well_fields())
+        water.before_shortage = less_land ? first : full;
       water.efficiency = efficiency_now(zor, zor.farm(f));
       list_supply(zor, f, water.supply);
       if (settings.has_rights() && settings.changes_land()) list_change_of_rights(zor, f, before);
@@ -228,6 +243,7 @@ void supply_farms(const FarmCall& call) {
 /// What farms know when a time step begins decides which land they water.
 void begin_step(const FarmCall& call) {
   ZORDATA& zor = call.zor;
+  for (FarmWater& water : zor.farm_waters) water.before_shortage.reset();
   find_first_needs(call.grid, zor);
   if (!zor.settings.changes_land()) return;
   for (int f = 1; f <= zor.settings.NFARM; ++f) {

@@ -15,6 +15,7 @@
 #include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
+#include "farm/rights_report.hpp"
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
@@ -267,6 +268,7 @@ struct Supply {
   double routed = 0;      ///< from the canal; negative for what goes back there
   double pumping = 0;     ///< needed from its wells, which may have less; negative for injection
   double to_canal = 0, to_wells = 0;  ///< deliveries that nobody needs
+  double missing = 0;                 ///< that its crops do without: the demand is what they get
 };
 
 /// The water balance of a farm's land.
@@ -313,9 +315,9 @@ struct FarmWater {
   std::optional<ChosenWater> chosen;  ///< by which their best acreage was found in this step
   WaterForLand water_for_land;
   Supply supply;
-  std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage
-  double diverted = 0;                 ///< canal water that the streams' last pass counted with
-  double QMAXF = 0;                    ///< what its wells can pump now
+  std::optional<Supply> before_shortage;  ///< for all its land, where some of that does without
+  double diverted = 0;                    ///< canal water that the streams' last pass counted with
+  double QMAXF = 0;                       ///< what its wells can pump now
   int active_wells = 0;
   double efficiency = 0, last_efficiency = 0;  ///< of this and the last iteration
   std::vector<Delivery> deliveries;            ///< by rank; wells of other farms fill some
@@ -324,7 +326,7 @@ struct FarmWater {
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
   CanalLoss canal_loss;
-  bool right_is_reported = false;  ///< whether PRIOR.OUT tells how it was settled in this step
+  std::optional<RightsDecision> right;  ///< how its right to canal water was settled
 };
 
 struct ZORDATA {

@@ -29,6 +29,7 @@ struct Setting {
   int rule = 0;         ///< IPRIOR of the canal
   double sun = 0;       ///< what evaporates in each of its reaches
   double rain = 0.001;
+  int supply_report = 1;  ///< IFDSPR
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -52,7 +53,8 @@ class FarmModel : public Model {
     }
     package("SFR", sfr.str());
     package("ZOR", "9 2 1 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) + " " + s.shortage +
-                       " 2  " + s.streams + "  0 0 0 2 0 " + s.more_outputs + " " + s.options +
+                       " 2  " + s.streams + "  0 0 " + std::to_string(s.supply_report) + " 2 0 " +
+                       s.more_outputs + " " + s.options +
                        "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
                        "\n1 0.75\n2 0.75\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 0.8 0.1 0.1\n"
                        "1 0.4 0.3\n" +
@@ -306,6 +308,33 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
     EXPECT_NEAR(model.budgets()[1].at("Q-rd-in"), 79, 0.01) << shortage;
     EXPECT_THAT(model.read("ACR_OPT.OUT"), HasSubstr("1.000   1.000   0.173   0.173")) << shortage;
   }
+}
+
+// The same canal. Farm 2 also has a well of 50, so that it lacks 456 - 79 - 50.
+TEST(Farms, TellWhatTheyHadInTheEnd) {
+  Setting setting;
+  setting.shortage = "-2";
+  setting.streams = "0 0 1 0 -1 0";
+  setting.wells = "1\n1 2 4 8 2 50\n";
+  setting.once = "1 0\n";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_THAT(model.read("FDS.OUT"),
+              HasSubstr("   456.0000                0.0000               79.0000              "
+                        "377.0000              129.0000 "));
+
+  setting.streams = "0 0 1 0 -1 3 0.01";
+  setting.more_outputs = "1";
+  setting.supply_report = -2;
+  setting.rule = -2;  // half of the river
+  setting.canal = 0.5;
+  FarmModel with_rights(setting);
+  with_rights.run_well();
+  EXPECT_THAT(with_rights.listing(), HasSubstr("   327.0000                327.0000\n"));
+  const std::string rights = with_rights.read("PRIOR.OUT"), solution = " |         SOLUTION";
+  const std::size_t first = rights.find("  456.000" + solution);
+  EXPECT_EQ(first + 9, rights.find(solution));
+  EXPECT_EQ(rights.find("   79.000" + solution, first) + 9, rights.rfind(solution));
 }
 
 // Rain gives 80 of the 160 that a cell transpires. Each of the two then asks for 120, and lets 13
