@@ -12,6 +12,7 @@
 #include <tuple>
 #include <vector>
 
+#include "farm/balance_head.hpp"
 #include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
@@ -237,21 +238,13 @@ struct CellWater {
   double first_request = 0;  ///< for all its land, at the heads that the step begins with
   double kept_delivery = 0;  ///< where the delivery stays when the need changes
 
-  int cell = 0;                  ///< number of the highest active cell; 0 for none
-  double level = 0;              ///< of the water table
-  double change = 0;             ///< by which that has moved
-  int creeping = 0;              ///< in how many iterations running that was hardly less
-  double head = NO_WATER_TABLE;  ///< at which the balance is taken
-  bool has_waited = false;       ///< whether that head is the first one, or stayed at a turn
-  double most_held = 0;  ///< largest coefficient of the cell's equation in this step, without crops
+  int cell = 0;  ///< number of the highest active cell; 0 for none
+  BalanceHead balance_head;
   CellUse use;
-  double need = 0;       ///< irrigation water that the crop can use
-  double delivered = 0;  ///< more than that where some gets lost
-  /// Heads at which the crop would use all that it gets, and get all that it asks for.
-  Bends bends = {NO_WATER_TABLE, NO_WATER_TABLE};
-  double granted = 1;        ///< part that it would get of a change of what it asks for
-  BoundaryTerm recharge;     ///< of the aquifer, less what crops and sun take from it
-  bool lacks_slope = false;  ///< whether the equation has only a part of its slope
+  double need = 0;        ///< irrigation water that the crop can use
+  double delivered = 0;   ///< more than that where some gets lost
+  double granted = 1;     ///< part that it would get of a change of what it asks for
+  BoundaryTerm recharge;  ///< of the aquifer, less what crops and sun take from it
 
   /// Gives up the crop on the rest of the land.
   void keep(double part) {
