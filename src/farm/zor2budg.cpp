@@ -1,5 +1,5 @@
-// What happens to the farms after a time step: their budgets, their recharge of the aquifer, and
-// the solver's limits.
+// The farms once the heads are solved: what their wells could give, how far they are from rest, and
+// the solver's limits. After the time step come their budgets and their recharge of the aquifer.
 
 #include <algorithm>
 #include <cmath>
