@@ -84,6 +84,9 @@ struct FarmWell {
   double QMAX = 0;          ///< what is left of the capacity
   int multi_node_well = 0;  ///< number of the one that it belongs to; 0 for none
   double rate = 0;          ///< of the latest iteration, negative when the well pumps
+
+  /// Where records and warnings show it.
+  Cell place() const { return {cell.layer > 0 ? cell.layer : 1, cell.row, cell.column}; }
 };
 
 /// Water that no stream carries.
@@ -258,6 +261,7 @@ struct ZORDATA {
 
   std::vector<FarmWell> wells;  ///< of the stress period: NFWELLRD listed ones come first
   int NFWELLRD = 0;
+  int idle_wells = 0, wells_without_farm = 0;      ///< as far as warnings have counted them
   std::vector<FarmWell> defined_wells;             ///< of parameters, with factors for capacities
   std::optional<std::size_t> QMAXRESET, NOCIRNOQ;  ///< places of these auxiliary values
 

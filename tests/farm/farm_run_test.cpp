@@ -504,9 +504,10 @@ TEST(Farms, WaterTableRestsWhereRangesMeet) {
   }
 }
 
-// Fields of a farm that share too little water. Each use 100, at an efficiency of 0.5 and without
-// rain; the water table of the first one is free beside a fixed head. The roots draw all 100 at a
-// depth of 1.5 and nothing at 2, so that at a depth D irrigation must bring N = 200 D - 300.
+// Fields of a farm that share too little water, as its well is closed. Each use 100, at an
+// efficiency of 0.5 and without rain; the water table of the first one is free beside a fixed head.
+// The roots draw all 100 at a depth of 1.5 and nothing at 2, so that at a depth D irrigation must
+// bring N = 200 D - 300.
 TEST(Farms, WaterTableRestsWhenWaterIsShort) {
   const struct {
     const char* name;
@@ -532,11 +533,15 @@ TEST(Farms, WaterTableRestsWhenWaterIsShort) {
     model.package("LPF", "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " +
                              std::to_string(c.conductance / 100) + "\nCONSTANT 1\n");
     model.package("PCG", "20 50 1\n1E-6 1E-6 1 1 0 0 1\n");
-    model.package("ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 -1 2  1 1 0 0 0 0 0  0 0 0 2 0\n") +
-                             "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1 0 1 1\n1 0.5\nCONSTANT 1\n" +
-                             "1 0.5\nCONSTANT 1\n1 1.5\n1 1 0 0\n0\n1 0.01 0\nCONSTANT 0\n1 " +
-                             c.supply + " 1 0\n");
+    model.package(
+        "ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 -1 2  1 1 0 0 0 0 0  0 0 0 2 0\n") +
+                   "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1 0 1 1\n1 0.5\nCONSTANT 1\n" +
+                   "1 0.5\nCONSTANT 1\n1 1.5\n1 1 0 0\n1\n1 1 3 7 1 50\n1 0.01 0\nCONSTANT 0\n1 " +
+                   c.supply + " 1 0\n");
     model.run_well();
+    EXPECT_THAT(model.listing(),
+                HasSubstr("FARM WELLS IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING: 1. "
+                          "THE FIRST: LAYER 1, ROW 1, COLUMN 3"));
     EXPECT_NEAR(-model.heads()[1], c.rests, 1E-4) << c.name;
   }
 }
