@@ -60,7 +60,7 @@ bool is_wanted(const ZORDATA& zor) { return std::abs(zor.settings.IPRIORPR) == 1
 }  // namespace
 
 void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, int STEPNUM) {
-  zor.water(decision.farm).right = decision;
+  zor.water(decision.farm).decision = decision;
   const double change = std::fabs(decision.diverted - decision.asked);
   if (is_wanted(zor) &&
       change > std::max(zor.settings.PCLOSE, Imbalance().at_rest * decision.diverted))
@@ -70,5 +70,5 @@ void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, i
 void report_solutions(ZORDATA& zor, int KPERIOD, int KSTEP) {
   if (!is_wanted(zor)) return;
   for (const FarmWater& water : zor.farm_waters)
-    if (water.right) put_decision(zor, *water.right, KPERIOD, KSTEP, true);
+    if (water.decision) put_decision(zor, *water.decision, KPERIOD, KSTEP, true);
 }

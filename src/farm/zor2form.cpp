@@ -208,7 +208,7 @@ void supply_farms(const FarmCall& call) {
   if (call.sfr != nullptr) canals.emplace(*call.sfr, zor);
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
-    water.right.reset();
+    water.decision.reset();
     const Supply before = water.supply;
     Request request{demand_of(zor, zor.farm(f))};
     const double there = canals ? canal_water(call, f, request, *canals) : 0;

@@ -243,7 +243,7 @@ struct FarmWater {
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
   CanalLoss canal_loss;
-  std::optional<RightsDecision> right;  ///< how its right to canal water was settled
+  std::optional<RightsDecision> decision;  ///< how its right to canal water was settled
 };
 
 struct ZORDATA {

@@ -274,6 +274,27 @@ TEST(Farms, WellFieldsDeliverNoMoreThanTheyPump) {
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
 }
 
+// Rain gives 80 of the 160 that a cell transpires. Each of the two then asks for 120, and lets 13
+// run off into the river, of which the canal takes all; without its crop 36. So the farm is short
+// with all crops, and has enough without them.
+TEST(Farms, DoNotGiveUpLandForEver) {
+  for (const bool is_optimal : {false, true}) {
+    Setting setting;
+    setting.land = "0 1 1 0 0";
+    setting.shortage = is_optimal ? "1 1 1" : "-2";
+    setting.streams = "0 0 1 1 1 0";
+    setting.once =
+        (is_optimal ? "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n" : "1 1\n") +
+        std::string("1 0 0 1 1\n2 0 0 1 1\n");
+    setting.more_outputs = is_optimal ? "0" : "";
+    setting.rain = 0.01;
+    setting.river = 200;
+    FarmModel model(setting);
+    model.run_well();
+    EXPECT_NEAR(model.budgets()[0].at("Q-rd-in"), is_optimal ? 240 * 272. / 286 : 0, 0.02);
+  }
+}
+
 // Wells of 600 supply the other farm first. Neither gives up land before it knows what it gets:
 // farm 1 takes 50 from its own wells, where water is cheaper, and farm 2 irrigates with the rest.
 TEST(Farms, ChooseTheirLandWhenWellFieldsDeliver) {
@@ -307,54 +328,6 @@ TEST(Farms, ChooseTheirLandByAllTheWaterThatComes) {
     model.run_well();
     EXPECT_NEAR(model.budgets()[1].at("Q-rd-in"), 79, 0.01) << shortage;
     EXPECT_THAT(model.read("ACR_OPT.OUT"), HasSubstr("1.000   1.000   0.173   0.173")) << shortage;
-  }
-}
-
-// The same canal. Farm 2 also has a well of 50, so that it lacks 456 - 79 - 50.
-TEST(Farms, TellWhatTheyHadInTheEnd) {
-  Setting setting;
-  setting.shortage = "-2";
-  setting.streams = "0 0 1 0 -1 0";
-  setting.wells = "1\n1 2 4 8 2 50\n";
-  setting.once = "1 0\n";
-  FarmModel model(setting);
-  model.run_well();
-  EXPECT_THAT(model.read("FDS.OUT"),
-              HasSubstr("   456.0000                0.0000               79.0000              "
-                        "377.0000              129.0000 "));
-
-  setting.streams = "0 0 1 0 -1 3 0.01";
-  setting.more_outputs = "1";
-  setting.supply_report = -2;
-  setting.rule = -2;  // half of the river
-  setting.canal = 0.5;
-  FarmModel with_rights(setting);
-  with_rights.run_well();
-  EXPECT_THAT(with_rights.listing(), HasSubstr("   327.0000                327.0000\n"));
-  const std::string rights = with_rights.read("PRIOR.OUT"), solution = " |         SOLUTION";
-  const std::size_t first = rights.find("  456.000" + solution);
-  EXPECT_EQ(first + 9, rights.find(solution));
-  EXPECT_EQ(rights.find("   79.000" + solution, first) + 9, rights.rfind(solution));
-}
-
-// Rain gives 80 of the 160 that a cell transpires. Each of the two then asks for 120, and lets 13
-// run off into the river, of which the canal takes all; without its crop 36. So the farm is short
-// with all crops, and has enough without them.
-TEST(Farms, DoNotGiveUpLandForEver) {
-  for (const bool is_optimal : {false, true}) {
-    Setting setting;
-    setting.land = "0 1 1 0 0";
-    setting.shortage = is_optimal ? "1 1 1" : "-2";
-    setting.streams = "0 0 1 1 1 0";
-    setting.once =
-        (is_optimal ? "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n" : "1 1\n") +
-        std::string("1 0 0 1 1\n2 0 0 1 1\n");
-    setting.more_outputs = is_optimal ? "0" : "";
-    setting.rain = 0.01;
-    setting.river = 200;
-    FarmModel model(setting);
-    model.run_well();
-    EXPECT_NEAR(model.budgets()[0].at("Q-rd-in"), is_optimal ? 240 * 272. / 286 : 0, 0.02);
   }
 }
 
@@ -597,6 +570,36 @@ TEST(Farms, KnowTheLiftOfNewWells) {
   const auto farm = model.budgets()[1];
   EXPECT_NEAR(farm.at("Q-nrd-in"), 100, 0.01);
   EXPECT_NEAR(farm.at("Q-wells-in"), 50, 0.01);
+}
+
+// --- Reports ---
+
+// The canal has 500. Farm 1 takes 456, and 35 run off above farm 2. That has a well of 50, too, so
+// that it lacks 456 - 79 - 50.
+TEST(Farms, TellWhatTheyHadInTheEnd) {
+  Setting setting;
+  setting.shortage = "-2";
+  setting.streams = "0 0 1 0 -1 0";
+  setting.wells = "1\n1 2 4 8 2 50\n";
+  setting.once = "1 0\n";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_THAT(model.read("FDS.OUT"),
+              HasSubstr("   456.0000                0.0000               79.0000              "
+                        "377.0000              129.0000 "));
+
+  setting.streams = "0 0 1 0 -1 3 0.01";
+  setting.more_outputs = "1";
+  setting.supply_report = -2;
+  setting.rule = -2;  // half of the river
+  setting.canal = 0.5;
+  FarmModel with_rights(setting);
+  with_rights.run_well();
+  EXPECT_THAT(with_rights.listing(), HasSubstr("   327.0000                327.0000\n"));
+  const std::string rights = with_rights.read("PRIOR.OUT"), solution = " |         SOLUTION";
+  const std::size_t first = rights.find("  456.000" + solution);
+  EXPECT_EQ(first + 9, rights.find(solution));
+  EXPECT_EQ(rights.find("   79.000" + solution, first) + 9, rights.rfind(solution));
 }
 
 }  // namespace
