@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iomanip>
 #include <map>
 #include <sstream>
 
@@ -74,6 +75,20 @@ class FarmModel : public Model {
       for (const std::string& label : labels) values >> budgets[std::size_t(farm)][label];
     }
     return budgets;
+  }
+
+  /// Demand, other deliveries, canal and wells of a farm in the first step: before a shortage,
+  /// after it, and what the wells pump.
+  std::string supply(int farm) const {
+    std::istringstream file(read("FDS.OUT"));
+    std::string line;
+    for (int skipped = 0; skipped <= farm; ++skipped) std::getline(file, line);
+    std::istringstream values(line.substr(43));
+    std::ostringstream supply;
+    supply << std::fixed << std::setprecision(1);
+    double value = 0;
+    for (int i = 0; i < 9 && values >> value; ++i) supply << (i > 0 ? " " : "") << value;
+    return supply.str();
   }
 
  private:
@@ -292,6 +307,8 @@ TEST(Farms, DoNotGiveUpLandForEver) {
     FarmModel model(setting);
     model.run_well();
     EXPECT_NEAR(model.budgets()[0].at("Q-rd-in"), is_optimal ? 240 * 272. / 286 : 0, 0.02);
+    if (is_optimal) continue;
+    EXPECT_EQ(model.supply(1), "240.0 0.0 226.0 14.0 0.0 0.0 0.0 0.0 0.0");
   }
 }
 
@@ -584,9 +601,7 @@ TEST(Farms, TellWhatTheyHadInTheEnd) {
   setting.once = "1 0\n";
   FarmModel model(setting);
   model.run_well();
-  EXPECT_THAT(model.read("FDS.OUT"),
-              HasSubstr("   456.0000                0.0000               79.0000              "
-                        "377.0000              129.0000 "));
+  EXPECT_EQ(model.supply(2), "456.0 0.0 79.0 377.0 129.0 0.0 79.0 50.0 50.0");
 
   setting.streams = "0 0 1 0 -1 3 0.01";
   setting.more_outputs = "1";
@@ -600,6 +615,19 @@ TEST(Farms, TellWhatTheyHadInTheEnd) {
   const std::size_t first = rights.find("  456.000" + solution);
   EXPECT_EQ(first + 9, rights.find(solution));
   EXPECT_EQ(rights.find("   79.000" + solution, first) + 9, rights.rfind(solution));
+}
+
+// Its canal water doesn't pay, and stays in the river.
+TEST(Farms, TellOfWaterThatTheyLeave) {
+  Setting setting;
+  setting.land = "0 1 1 0 0";
+  setting.shortage = "4 1 1";
+  setting.streams = "0 0 1 0 1 0";
+  setting.once = "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
+  setting.more_outputs = "0";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_EQ(model.supply(1), "456.0 0.0 456.0 0.0 0.0 0.0 0.0 0.0 0.0");
 }
 
 }  // namespace
