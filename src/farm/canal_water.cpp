@@ -12,7 +12,6 @@ void forget_streams(ZORDATA& zor) {
   for (FarmWater& water : zor.farm_waters) {
     water.canal_loss = {};
     water.right = {};
-    water.right_is_reported = false;
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "farm/cell_water.hpp"
 #include "utilities/listing.hpp"
@@ -68,40 +67,6 @@ double head_of(const View3<const double>& heads, int cell) {
   return cell == 0 ? NO_WATER_TABLE : heads.flat()(cell);
 }
 
-/// Where the cell's equation can't take the whole slope of its recharge, the water table creeps.
-/// The changes in the latest iterations tell how far it is still to go.
-double way_left(double change, double ratio, CellWater& water) {
-  constexpr int MOST_CREEPING = 12;
-  constexpr double CREEPING = 0.7, MOST_CHANGES = 10;
-  water.creeping = water.lacks_slope && ratio > CREEPING ? water.creeping + 1 : 0;
-  if (water.creeping <= MOST_CREEPING) return 0;
-  return change * (ratio < 1 ? std::min(ratio / (1 - ratio), MOST_CHANGES) : MOST_CHANGES);
-}
-
-/// Moves the head at which the balance of a cell is taken. Returns whether that is the latest one.
-bool follow_head(const CellLand& land, double now, CellWater& water) {
-  const double last = std::exchange(water.head, now), before = std::exchange(water.level, now);
-  if (last == NO_WATER_TABLE || now == NO_WATER_TABLE) {
-    water.has_waited = true;
-    water.most_held = water.change = 0;
-    water.creeping = 0;
-    return true;
-  }
-  const double change = now - before, last_change = std::exchange(water.change, change);
-  // A damped solver takes several iterations to come back.
-  const bool returns = change * (last - now) > 0 && std::fabs(last - now) < 4 * std::fabs(change);
-  if (!returns) {
-    // The water table had leapt beyond this head, and its storage was that of another range: only
-    // the next solution tells on which side it rests.
-    const bool turns_back = (before - last) * (now - last) < 0;
-    water.has_waited = turns_back && !water.has_waited;
-  }
-  const double ratio = last == before && last_change != 0 ? change / last_change : 0;
-  const double ahead = way_left(change, ratio, water);
-  water.head = returns || water.has_waited ? last : approach(land, water.bends, last, now + ahead);
-  return water.head == now;
-}
-
 /// What a cell asks for. Where the delivery is kept, the need only changes how much is lost.
 Line request(const FarmSettings& settings, const CellWater& water, double efficiency,
              const Line& need, double head) {
@@ -139,34 +104,6 @@ void check_fallow_land(const ZORDATA& zor) {
     list_line("SPECIFY IIESWL=0");
     halt_after_telling("fallow land of farms needs runoff by slope");
   }
-}
-
-/// What a cell's equation holds against a change of its head: its storage and its boundaries.
-double held_by(const GRIDDATA& grid, int cell) { return -double(grid.CELLDIAG.flat()(cell)); }
-
-/// A water table that has leapt out of the cell finds little storage there, and would fall through
-/// the whole cell when the balance is taken further down. It is held as firmly as before until the
-/// two heads have met. The term is 0 at the latest head.
-void hold_water_table(GRIDDATA& grid, CellWater& water) {
-  const double held = held_by(grid, water.cell), more = water.most_held - held;
-  water.most_held = std::max(water.most_held, held);
-  if (water.head != water.level && more > 0) add_term(grid, water.cell, {more, more * water.level});
-}
-
-/// Recharge that grows with the head may take no more than a part of what the cell's equation holds
-/// against it. The rest of that slope enters as a rate at this head. Where nothing holds the cell,
-/// as in steady periods, such a rate could drain it while the heads still leap: there the line ends
-/// where ground water no longer reaches the roots.
-void limit_slope(const GRIDDATA& grid, const RootZone& roots, CellWater& water) {
-  constexpr double MOST = 0.9;
-  const double held = std::max(held_by(grid, water.cell), 0.0), head = water.head;
-  water.lacks_slope = water.recharge.conductance < -MOST * held;
-  if (!water.lacks_slope) return;
-  const double reach = head - (roots.bottom - roots.fringe);
-  const double drawn = water.use.uptake.at(head) + water.use.evaporation.at(head);
-  const bool lags = water.has_waited || (water.level - water.head) * water.change > 0;
-  const double conductance = held == 0 && reach > 0 && lags ? drawn / reach : -MOST * held;
-  water.recharge = {conductance, water.recharge.flow(head) + conductance * head};
 }
 
 /// Leaves what percolates to the unsaturated zone, as much as the soil can take; the rest runs off.
@@ -227,9 +164,9 @@ void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
     water.granted = 1;
     if (cell.crop == 0) return;
     const CellLand land = land_of(zor, cell, water, grid);
-    if (!follow_head(land, head_of(grid.HNEW, water.cell), water))
+    if (!water.balance_head.follow(land, head_of(grid.HNEW, water.cell)))
       zor.open.lags_behind_heads = true;
-    const double head = water.head;
+    const double head = water.balance_head.get();
     water.use = crop_use(land, head);
     if (cell.crop < 1) return;
     const Line& need = water.use.irrigation;
@@ -244,14 +181,16 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
     water.recharge = {};
     if (cell.crop == 0) return;
-    const double head = water.head;
+    const double head = water.balance_head.get();
     const CellLand land = land_of(zor, cell, water, grid);
     const CellUse& use = water.use;
     const Line asked =
         request(zor.settings, water, efficiency_of(zor.farm(f), cell), use.irrigation, head);
     const Line delivered = delivery(water, asked, head);
     const CellLosses lost = losses(land, use, delivered, head);
-    water.bends = {meeting(delivered, use.irrigation), meeting(delivered, asked)};
+    // Where the crop would use all that it gets, and get all that it asks for
+    water.balance_head.set_delivery_bends(
+        {meeting(delivered, use.irrigation), meeting(delivered, asked)});
     const bool has_soil = feed_soil(uzf, cell, lost.percolation.at(head));
     const Line recharge = (has_soil ? Line() : lost.percolation) - use.uptake - use.evaporation;
     water.recharge = {-recharge.by_head, recharge.at_zero};
@@ -269,9 +208,8 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
     sum.percolation += lost.percolation.at(head);
 
     if (water.cell == 0 || grid.IBOUND.flat()(water.cell) < 0) return;
-    hold_water_table(grid, water);
-    limit_slope(grid, land.roots, water);
-    add_term(grid, water.cell, water.recharge);
+    const double drawn = use.uptake.at(head) + use.evaporation.at(head);
+    water.recharge = water.balance_head.couple(grid, water.cell, land.roots, drawn, water.recharge);
     // What the soil passes on follows an iteration later. This foresees it, and is 0 at this head.
     const double slope = std::min(lost.percolation.by_head, 0.0);
     if (has_soil) add_term(grid, water.cell, {-slope, -slope * head});

@@ -74,25 +74,10 @@ double meeting(const Line& a, const Line& b) {
   return between.by_head == 0 ? NO_WATER_TABLE : -between.at_zero / between.by_head;
 }
 
-double approach(const CellLand& land, const Bends& bends, double from, double to) {
-  if (from == to) return to;
+std::array<double, 7> bends_of(const CellLand& land) {
   const RootZone& roots = land.roots;
-  const double way = to > from ? 1 : -1;
-  // Limits that lie closer together are one. A head at a limit has the next range before it.
-  const double close = 1E-6 * (roots.surface - roots.bottom);
-  const std::array<double, 9> limits = {
-      roots.surface, roots.surface - roots.fringe, roots.air,           roots.wilting,
-      roots.bottom,  roots.bottom - roots.fringe,  head_for_rain(land), bends[0],
-      bends[1]};
-  const auto first_beyond = [&](double distance) {
-    double first = HUGE_VAL;
-    for (const double limit : limits)
-      if (const double d = way * (limit - from); d > distance && d < first) first = d;
-    return first;
-  };
-  const double next = first_beyond(-close), after = first_beyond(next + close);
-  if (way * (to - from) < after) return to;
-  return from + way * (next + std::max(0.001 * (after - next), 2 * close));
+  return {roots.surface, roots.surface - roots.fringe, roots.air,          roots.wilting,
+          roots.bottom,  roots.bottom - roots.fringe,  head_for_rain(land)};
 }
 
 CellUse crop_use(const CellLand& land, double head) {

@@ -34,9 +34,6 @@ inline constexpr double NO_WATER_TABLE = -1E300;
 /// Where two quantities are equal; NO_WATER_TABLE if they never are.
 double meeting(const Line& a, const Line& b);
 
-/// Heads at which the balance turns into another line, beside those that the roots tell.
-using Bends = std::array<double, 2>;
-
 /// Elevations from land surface down to where ground water rises to the roots.
 struct RootZone {
   double surface = 0;
@@ -57,10 +54,8 @@ struct CellLand {
   double rain_runoff = 0, irrigation_runoff = 0;  ///< parts of the losses
 };
 
-/// Where to take the balance next when the water table moves: at the new head, but no further than
-/// into the next range where the balance is one line. A head that leaps over the range where uptake
-/// fades out would find none, rise again, and swing for ever.
-double approach(const CellLand& land, const Bends& bends, double from, double to);
+/// Heads at which the balance turns into another line, if crops get what they ask for.
+std::array<double, 7> bends_of(const CellLand& land);
 
 /// What crops draw from each source.
 struct CellUse {

@@ -48,9 +48,9 @@ void list_correction(const ZORDATA& zor, Correction correction) {
 
 void list_change_of_rights(const ZORDATA& zor, int farm, const Supply& before) {
   const FarmWater& water = zor.water(farm);
-  if (!is_wanted(zor) || !water.first_supply) return;
+  if (!is_wanted(zor) || !water.before_shortage) return;
   const auto available = [&](const Supply& s) { return s.demand - s.pumping + water.QMAXF; };
-  const Supply &first = *water.first_supply, &now = water.supply;
+  const Supply &first = *water.before_shortage, &now = water.supply;
   const double at_first = available(first), at_last = available(before), in_all = available(now);
   const bool is_short = now.pumping > water.QMAXF;
   constexpr double ALIKE = 1E-10;

@@ -41,7 +41,7 @@ struct Comment {
 
 std::vector<Comment> comments_on(const ZORDATA& zor, int farm, const Supply& last) {
   const FarmWater& water = zor.water(farm);
-  const Supply first = water.first_supply.value_or(last);
+  const Supply first = water.before_shortage.value_or(last);
   const bool is_less = last.demand < first.demand;
   const double exceeds = std::max(last.pumping - water.QMAXF, 0.0);
   const double exceeded = is_less ? first.pumping - water.QMAXF : 0;
@@ -51,8 +51,7 @@ std::vector<Comment> comments_on(const ZORDATA& zor, int farm, const Supply& las
     return {{"            QREQ EXCEEDS", "                QMAXF BY", exceeded}};
   const Comment original{"  ORIGINAL QREQ EXCEEDED", "                QMAXF BY", exceeded};
   if (zor.settings.IDEFFL == fallow_some_crops)
-    return {original,
-            {"  QREQ OF PRIORITY CROPS", "  STILL EXCEEDS QMAXF BY", is_less ? exceeds : 0}};
+    return {original, {"  QREQ OF PRIORITY CROPS", "  STILL EXCEEDS QMAXF BY", last.missing}};
   const double at_first = first.demand - first.pumping;
   const bool is_left = is_less && at_first + water.QMAXF - last.demand > 1E-10;
   return {original,
@@ -112,7 +111,7 @@ void write_demand_and_supply(ZORDATA& zor, const FarmTime& time,
   for (int farm = 1; farm <= zor.settings.NFARM; ++farm) {
     const FarmWater& water = zor.water(farm);
     const GivenWater& last = given[std::size_t(farm - 1)];
-    const auto items = supply_items(water.first_supply.value_or(last.supply), last);
+    const auto items = supply_items(water.before_shortage.value_or(last.supply), last);
     if (is_text) {
       std::string line(integer(time.KPERIOD, 5));
       line.append(integer(time.KSTEP, 5)).append(time.elapsed).append(integer(farm, 7));

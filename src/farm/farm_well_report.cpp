@@ -3,6 +3,7 @@
 #include "farm/farm_budget.hpp"
 #include "farm/well_rates.hpp"
 #include "utilities/flow_report.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -79,6 +80,17 @@ void note_top_nodes(const GRIDDATA& grid, const MNWDATA& mnw, const ZORDATA& zor
         "STRESS PERIOD 1)");
 }
 
+/// Multi-node wells tell of theirs.
+void warn_of_idle_wells(const GRIDDATA& grid, ZORDATA& zor) {
+  OddCells idle(std::string("FARM WELLS") + IDLE);
+  for (const FarmWell& well : zor.wells) {
+    if (well.in_multi_node_well || well.capacity == 0) continue;
+    const int cell = grid.cell_number(well.cell);
+    if (grid.IBOUND.flat()(cell) == 0) idle.note(cell);
+  }
+  idle.warn_of_more(zor.idle_wells);
+}
+
 }  // namespace
 
 void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
@@ -107,10 +119,11 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
     if (!has_record(well)) continue;
     std::array<float, 5> auxiliary;
     for (std::size_t i = 0; i < auxiliary.size(); ++i) auxiliary[i] = float(well.auxiliary[i]);
-    const Cell place{std::max(well.cell.layer, 1), well.cell.row, well.cell.column};
-    report.add_entry(cell != 0 ? cell : grid.cell_number(place), well.rate, auxiliary.data());
+    report.add_entry(cell != 0 ? cell : grid.cell_number(well.place()), well.rate,
+                     auxiliary.data());
   }
   report.save_array();
   if (has_notes && report.has_array()) note_top_nodes(grid, *mnw, zor, time.KPERIOD);
   report.book();
+  warn_of_idle_wells(grid, zor);
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "farm/zordata.hpp"
+#include "farm/settings.hpp"
 
 void OpenMatters::begin_anew(NewStart reason) {
   IZORCONV = reason == NewStart::other_streams ? -1 : std::min(IZORCONV, 0);

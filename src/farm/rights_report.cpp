@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "farm/farm_files.hpp"
+#include "farm/zordata.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -39,28 +40,35 @@ void put_flows(int unit, const RightsDecision& d, double diversion, double taken
            flow(d.arriving - taken), flow(d.passed), flow(delivery), " |  ", stage);
 }
 
+void put_decision(ZORDATA& zor, const RightsDecision& d, int PERNUM, int STEPNUM, bool is_last) {
+  const int unit = zor.settings.IPRIORPR < 0 ? listing() : farm_output(zor, "PRIOR.OUT");
+  const double there = d.arriving - d.passed;
+  put_heading(unit, d, PERNUM, STEPNUM);
+  put_flows(unit, d, d.asked, 0, there, " INITIAL VALUES");
+  const char* const result = !is_last ? "EXIT & APPLY NEW PDIV RATES"
+                             : d.wanted - d.taken > zor.settings.PCLOSE
+                                 ? "EXCEEDANCE:  PDIV > ADIV"
+                                 : "CONVERGENCE: (RDEL-Qin)<=PCLOSE";
+  put_flows(
+      unit, d, d.diverted, is_last ? d.taken : 0, is_last ? d.taken : there,
+      (is_last ? "       SOLUTION   " : "  CUMULATE PDIV   ") + std::string(text(result, 31)));
+  put_line(unit);
+}
+
+bool is_wanted(const ZORDATA& zor) { return std::abs(zor.settings.IPRIORPR) == 1; }
+
 }  // namespace
 
 void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, int STEPNUM) {
-  const double PCLOSE = zor.settings.PCLOSE;
+  zor.water(decision.farm).decision = decision;
   const double change = std::fabs(decision.diverted - decision.asked);
-  const bool is_settled = change <= std::max(PCLOSE, Imbalance().at_rest * decision.diverted);
-  bool& is_reported = zor.water(decision.farm).right_is_reported;
-  if (std::abs(zor.settings.IPRIORPR) != 1 || (is_settled && is_reported)) return;
-  is_reported = is_settled;
-  const int unit = zor.settings.IPRIORPR < 0 ? listing() : farm_output(zor, "PRIOR.OUT");
-  const double there = decision.arriving - decision.passed;
-  put_heading(unit, decision, PERNUM, STEPNUM);
-  put_flows(unit, decision, decision.asked, 0, there, " INITIAL VALUES");
-  const auto put_result = [&](double taken, double delivery, const char* stage, const char* text_) {
-    put_flows(unit, decision, decision.diverted, taken, delivery,
-              stage + std::string("   ") + std::string(text(text_, 31)));
-  };
-  if (is_settled)
-    put_result(decision.taken, decision.taken, "       SOLUTION",
-               decision.wanted - decision.taken > PCLOSE ? "EXCEEDANCE:  PDIV > ADIV"
-                                                         : "CONVERGENCE: (RDEL-Qin)<=PCLOSE");
-  else
-    put_result(0, there, "  CUMULATE PDIV", "EXIT & APPLY NEW PDIV RATES");
-  put_line(unit);
+  if (is_wanted(zor) &&
+      change > std::max(zor.settings.PCLOSE, Imbalance::AT_REST * decision.diverted))
+    put_decision(zor, decision, PERNUM, STEPNUM, false);
+}
+
+void report_solutions(ZORDATA& zor, int KPERIOD, int KSTEP) {
+  if (!is_wanted(zor)) return;
+  for (const FarmWater& water : zor.farm_waters)
+    if (water.decision) put_decision(zor, *water.decision, KPERIOD, KSTEP, true);
 }

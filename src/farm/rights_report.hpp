@@ -1,7 +1,7 @@
 // How water rights are settled: what IPRIORPR asks for.
 #pragma once
 
-#include "farm/zordata.hpp"
+struct ZORDATA;
 
 /// The flows that a farm's share of canal water rests on. The first ones are those of the streams'
 /// last pass.
@@ -14,5 +14,7 @@ struct RightsDecision {
   double taken = 0;
 };
 
-/// Reports a decision that changes a diversion, or the first one in a time step that doesn't.
+/// Keeps a decision, and reports it if it changes a diversion.
 void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, int STEPNUM);
+/// Reports the decisions that a time step ends with.
+void report_solutions(ZORDATA& zor, int KPERIOD, int KSTEP);

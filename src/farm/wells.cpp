@@ -7,6 +7,7 @@
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -136,12 +137,17 @@ void assign_wells(ZORDATA& zor) {
     farm.wells.clear();
     farm.QMAXF = 0;
   }
+  OddCells without_farm("FARM WELLS OF FARMS THAT DO NOT EXIST, WHICH PUMP NOTHING");
   for (std::size_t w = 0; w < zor.wells.size(); ++w) {
     const FarmWell& well = zor.wells[w];
-    if (well.farm < 1 || well.farm > zor.settings.NFARM) continue;
+    if (well.farm < 1 || well.farm > zor.settings.NFARM) {
+      without_farm.note(current<GRIDDATA>().cell_number(well.place()));
+      continue;
+    }
     zor.farm(well.farm).wells.push_back(int(w) + 1);
     zor.farm(well.farm).QMAXF += well.QMAX;
   }
+  without_farm.warn_of_more(zor.wells_without_farm);
   list_line();
   list_line(" FARM-ID  NUMBER OF WELLS PER FARM  TOTAL MAX.CAPACITY PER FARM");
   int number = 0;

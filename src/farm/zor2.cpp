@@ -113,7 +113,7 @@ void ZOR2RP(int KPERIOD, int GRIDNUM) {
 void ZOR2AD(int KPERIOD, int GRIDNUM) {
   ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const FarmSettings& settings = zor.settings;
-  for (CellWater& water : zor.cell_waters) water.head = NO_WATER_TABLE;
+  for (CellWater& water : zor.cell_waters) water.balance_head.begin_step();
   const bool resets_efficiency = settings.IEFFBEH % 2 == 1;
   if (!settings.is_daily() && !resets_efficiency) return;
   if (!zor.QMAXRESET) {

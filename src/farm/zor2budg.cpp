@@ -1,5 +1,5 @@
-// What happens to the farms after a time step: their budgets, their recharge of the aquifer, and
-// the solver's limits.
+// The farms once the heads are solved: what their wells could give, how far they are from rest, and
+// the solver's limits. After the time step come their budgets and their recharge of the aquifer.
 
 #include <algorithm>
 #include <cmath>
@@ -278,8 +278,8 @@ void ZOR2BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
     report_demand_and_supply(zor, time, given);
     report_farm_budgets(zor, time, given);
     report_cropped_parts(zor, time);
-    for (FarmWater& water : zor.farm_waters) water.first_supply.reset();
   }
+  report_solutions(zor, KPERIOD, KSTEP);
   if (sfr != nullptr) warn_of_lost_runoff(zor);
   report_farm_wells(grid, mnw, zor, time);
 }

@@ -94,9 +94,9 @@ Supply first_supply_of(const FarmCall& call, int f, double canal_water) {
   return supply_farm(call.zor, f, {demand}, canal_water);
 }
 
-/// Whether the farm is so short that it gives up land. What may be left over when rights are
+/// Whether the farm is so short that it should give up land. What may be left over when rights are
 /// settled is no reason.
-bool gives_up_land(const FarmSettings& settings, const Supply& first, double capacity) {
+bool lacks_water_for_land(const FarmSettings& settings, const Supply& first, double capacity) {
   if (!settings.changes_land()) return false;
   if (settings.IDEFFL >= always_best_acreage && first.demand > 0) return true;
   return first.pumping - capacity > (settings.has_rights() ? settings.PCLOSE : NOTHING);
@@ -188,9 +188,20 @@ Supply share_shortage(const FarmCall& call, int f, Request request, double canal
     supply = supply_farm(zor, f, request, canal_water);
   }
   if (supply.pumping - capacity <= NOTHING) return supply;
+  const double missing = supply.pumping - capacity;
   irrigate_with(supply.non_routed + supply.routed + capacity, zor, zor.farm(f));
   request.demand = demand_of(zor, zor.farm(f));
-  return supply_farm(zor, f, request, canal_water);
+  supply = supply_farm(zor, f, request, canal_water);
+  supply.missing = missing;
+  return supply;
+}
+
+/// Whether the pool has lowered the farm's canal.
+bool leaves_water(const FarmCall& call, int f) {
+  const int gate = call.zor.farm(f).head_gate;
+  if (gate == 0 || !call.zor.settings.keeps_pool() || call.zor.settings.has_rights()) return false;
+  const Segment& canal = call.sfr->segment(call.sfr->reach(gate).segment);
+  return canal.inflow < double(canal.input.inflow);
 }
 
 void supply_farms(const FarmCall& call) {
@@ -201,6 +212,7 @@ void supply_farms(const FarmCall& call) {
   WaterPool pool(call, canals ? &*canals : nullptr);
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
+    water.decision.reset();
     const Supply before = water.supply;
     Request request{demand_of(zor, zor.farm(f))};
     const double there = canals ? canal_water(call, f, request, *canals) : 0;
@@ -209,15 +221,19 @@ void supply_farms(const FarmCall& call) {
     water.efficiency = efficiency_now(zor, zor.farm(f));
     list_supply(zor, f, full);
     const Supply first = first_supply_of(call, f, there);
-    const bool less_land = gives_up_land(settings, first, water.QMAXF);
+    const bool is_short = lacks_water_for_land(settings, first, water.QMAXF);
+    const bool less_land = water.land_choice.gives_up_land(is_short);
     if (less_land)
       request = settings.chooses_acreage() ? choose_acreage(call, f, first, pool)
                                            : leave_fallow(call, f, first);
     water.supply = share_shortage(call, f, request, there);
-    if (less_land || water.supply.demand < full.demand) {
-      // Rights tell more in each iteration of what a farm can have.
-      if ((!water.first_supply || settings.has_rights()) && !zor.open.lacks_well_fields())
-        water.first_supply = full;
+    if (!less_land && water.supply.demand >= full.demand) {
+      water.before_shortage.reset();
+    } else {
+      // Where land stays given up, or water in the stream, this no longer shows the shortage.
+      const bool shows_all = is_short == less_land && !leaves_water(call, f);
+      if ((shows_all || !water.before_shortage) && !zor.open.lacks_well_fields())
+        water.before_shortage = less_land ? first : full;
       water.efficiency = efficiency_now(zor, zor.farm(f));
       list_supply(zor, f, water.supply);
       if (settings.has_rights() && settings.changes_land()) list_change_of_rights(zor, f, before);
@@ -231,6 +247,7 @@ void supply_farms(const FarmCall& call) {
 /// What farms know when a time step begins decides which land they water.
 void begin_step(const FarmCall& call) {
   ZORDATA& zor = call.zor;
+  for (FarmWater& water : zor.farm_waters) water.before_shortage.reset();
   find_first_needs(call.grid, zor);
   if (!zor.settings.changes_land()) return;
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
@@ -238,6 +255,7 @@ void begin_step(const FarmCall& call) {
     water.fields = list_fields(call.grid, call.has_canals() ? call.sfr : nullptr, call.mnw, zor, f);
     water.chosen.reset();
     water.water_for_land = {};
+    water.land_choice = {};
   }
 }
 

@@ -12,92 +12,15 @@
 #include <tuple>
 #include <vector>
 
+#include "farm/balance_head.hpp"
 #include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
+#include "farm/rights_report.hpp"
+#include "farm/settings.hpp"
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
-
-// --- Settings ---
-
-/// When an item is given. A series has a record for each day: a time unit of the model.
-enum Timing : int { read_once = 1, read_each_period, daily_series };
-
-/// The values of ICUFL that are no Timing.
-enum CropUse : int { use_by_coefficient = -1, use_and_reference_flux = 1 };
-
-/// What a farm does when water is short: IDEFFL.
-enum Shortage : int {
-  fallow_some_crops = -2,
-  irrigate_less,
-  buy_from_outside,
-  best_acreage,            ///< the land that pays, when water is short
-  best_acreage_with_pool,  ///< the same, and what is not used stays in the stream
-  always_best_acreage,
-  always_best_acreage_with_pool
-};
-
-/// How the streams' water is shared among the farms: IALLOT.
-enum Allotment : int { equal_height = 1, rights_with_calls, rights };
-
-struct FarmSettings {
-  int NFWPARS = 0, MXPFW = 0;  ///< parameters, and the wells that they define
-  int MXACTFW = 0;             ///< most wells of a stress period
-  int NFARM = 0, NCROP = 0, NSOIL = 0;
-
-  // A Timing each, 0 where nothing is read
-  int IRTFL = 0;               ///< root depths
-  int ICUFL = 0;               ///< crop use; or a CropUse
-  int IPFL = 0;                ///< rain
-  int IFTEFL = 0;              ///< what part of the crops' use transpires
-  int IIESWFL = 0;             ///< what part of the losses runs off; 0: the land's slope
-  int IEFFL = 0;               ///< efficiencies
-  int IBEN = 1, ICOST = 1;     ///< benefits of the crops, prices of water
-  int ISRDFL = 0, ISRRFL = 0;  ///< where farms take water from streams, and where it returns
-
-  int IEFFBEH = 0;    ///< 0, 1 the efficiency stays, 2, 3 the delivery; even: for the whole period
-  int INONIRRSP = 0;  ///< stress period without irrigation; -1: crops are read each period
-  int IDEFFL = 0;     ///< a Shortage
-  int ICROPCU = 0;    ///< 1, 3 air and wilting limit the roots; 3, 4 UZF gets the percolation
-  int INONRDFL = 0;   ///< 1 with deliveries that no stream carries
-  int MAXNRDTYP = 1;  ///< most of them for a farm
-  int IRDFL = 0;      ///< 1 farms are supplied by canals that cross them, -1 by any stream
-  int IRRFL = 0;      ///< 1 runoff returns to rivers that cross the farm, -1 to any stream
-  int IALLOT = 0;     ///< an Allotment
-  double PCLOSE = 0;  ///< flow that may be left over when rights are settled
-
-  // What is written; the codes differ
-  int IFWELLPR = 0, IFNRCHPR = 0, IFDSPR = 0, IFBUDPR = 0, IROUTPR = 0, IOPTPR = 0, IPRIORPR = 0;
-
-  std::vector<std::string> FWAUXNAME;   ///< auxiliary values of the wells
-  bool ICBCOPT = false;                 ///< "CBC"
-  bool IPRNTFWL = true;                 ///< false with "NOPRINT"
-  bool IWELLFLD = false;                ///< wells of one farm supply others
-  bool IRECOMPQ = false;                ///< formulate once more after convergence
-  bool IMNWCLOSE = false;               ///< multi-node wells must pump what the farms need:
-  double QCLOSE = 0;                    ///< as exactly as this
-  double HCLOSEPCT = 0, RCLOSEPCT = 0;  ///< parts by which the solver's limits are lowered
-
-  bool is_daily() const {
-    return IRTFL == daily_series || ICUFL == daily_series || IPFL == daily_series;
-  }
-  /// Whether streams supply farms.
-  bool takes_from_streams() const { return IRDFL != 0 || ISRDFL > 0; }
-  bool has_rights() const { return IALLOT > equal_height; }
-  bool keeps_pool() const {
-    return IDEFFL == best_acreage_with_pool || IDEFFL == always_best_acreage_with_pool;
-  }
-  bool chooses_acreage() const { return IDEFFL > buy_from_outside; }
-  /// Whether land is given up when water is short.
-  bool changes_land() const { return IDEFFL == fallow_some_crops || chooses_acreage(); }
-  /// Whether the delivery stays when the need changes, and the efficiency follows.
-  bool keeps_delivery() const { return IEFFBEH >= 2; }
-  /// Whether the unsaturated zone, where there is one, takes what percolates.
-  bool feeds_soil() const { return ICROPCU >= 3; }
-  /// Whether air and wilting limit what roots take from the water table.
-  bool roots_are_limited() const { return ICROPCU == 1 || ICROPCU == 3; }
-};
 
 // --- What grows where ---
 
@@ -161,6 +84,9 @@ struct FarmWell {
   double QMAX = 0;          ///< what is left of the capacity
   int multi_node_well = 0;  ///< number of the one that it belongs to; 0 for none
   double rate = 0;          ///< of the latest iteration, negative when the well pumps
+
+  /// Where records and warnings show it.
+  Cell place() const { return {cell.layer > 0 ? cell.layer : 1, cell.row, cell.column}; }
 };
 
 /// Water that no stream carries.
@@ -236,21 +162,13 @@ struct CellWater {
   double first_request = 0;  ///< for all its land, at the heads that the step begins with
   double kept_delivery = 0;  ///< where the delivery stays when the need changes
 
-  int cell = 0;                  ///< number of the highest active cell; 0 for none
-  double level = 0;              ///< of the water table
-  double change = 0;             ///< by which that has moved
-  int creeping = 0;              ///< in how many iterations running that was hardly less
-  double head = NO_WATER_TABLE;  ///< at which the balance is taken
-  bool has_waited = false;       ///< whether that head is the first one, or stayed at a turn
-  double most_held = 0;  ///< largest coefficient of the cell's equation in this step, without crops
+  int cell = 0;  ///< number of the highest active cell; 0 for none
+  BalanceHead balance_head;
   CellUse use;
-  double need = 0;       ///< irrigation water that the crop can use
-  double delivered = 0;  ///< more than that where some gets lost
-  /// Heads at which the crop would use all that it gets, and get all that it asks for.
-  Bends bends = {NO_WATER_TABLE, NO_WATER_TABLE};
-  double granted = 1;        ///< part that it would get of a change of what it asks for
-  BoundaryTerm recharge;     ///< of the aquifer, less what crops and sun take from it
-  bool lacks_slope = false;  ///< whether the equation has only a part of its slope
+  double need = 0;        ///< irrigation water that the crop can use
+  double delivered = 0;   ///< more than that where some gets lost
+  double granted = 1;     ///< part that it would get of a change of what it asks for
+  BoundaryTerm recharge;  ///< of the aquifer, less what crops and sun take from it
 
   /// Gives up the crop on the rest of the land.
   void keep(double part) {
@@ -267,6 +185,7 @@ struct Supply {
   double routed = 0;      ///< from the canal; negative for what goes back there
   double pumping = 0;     ///< needed from its wells, which may have less; negative for injection
   double to_canal = 0, to_wells = 0;  ///< deliveries that nobody needs
+  double missing = 0;                 ///< that its crops do without: the demand is what they get
 };
 
 /// The water balance of a farm's land.
@@ -292,14 +211,30 @@ struct ChosenWater {
   Sources most, used;
 };
 
+/// Whether a farm gives up land in a time step. Without those crops its canal may bring enough, and
+/// too little with them: land that was given up and taken back several times stays given up.
+class LandChoice {
+ public:
+  bool gives_up_land(bool is_short) {
+    constexpr int MOST_TIMES = 3;
+    if (is_short && !gives_up_) ++times_;
+    return gives_up_ = is_short || times_ >= MOST_TIMES;
+  }
+
+ private:
+  bool gives_up_ = false;
+  int times_ = 0;
+};
+
 struct FarmWater {
+  LandChoice land_choice;
   std::vector<FarmField> fields;      ///< that bear crops, where land can be given up
   std::optional<ChosenWater> chosen;  ///< by which their best acreage was found in this step
   WaterForLand water_for_land;
   Supply supply;
-  std::optional<Supply> first_supply;  ///< before the step's first measure against a shortage
-  double diverted = 0;                 ///< canal water that the streams' last pass counted with
-  double QMAXF = 0;                    ///< what its wells can pump now
+  std::optional<Supply> before_shortage;  ///< for all its land, where some of that does without
+  double diverted = 0;                    ///< canal water that the streams' last pass counted with
+  double QMAXF = 0;                       ///< what its wells can pump now
   int active_wells = 0;
   double efficiency = 0, last_efficiency = 0;  ///< of this and the last iteration
   std::vector<Delivery> deliveries;            ///< by rank; wells of other farms fill some
@@ -309,7 +244,7 @@ struct FarmWater {
 
   CanalLoss canal_loss;
   RightHistory right;
-  bool right_is_reported = false;  ///< whether PRIOR.OUT tells how it was settled in this step
+  std::optional<RightsDecision> decision;  ///< how its right to canal water was settled
 };
 
 struct ZORDATA {
@@ -327,6 +262,7 @@ struct ZORDATA {
 
   std::vector<FarmWell> wells;  ///< of the stress period: NFWELLRD listed ones come first
   int NFWELLRD = 0;
+  int idle_wells = 0, wells_without_farm = 0;      ///< as far as warnings have counted them
   std::vector<FarmWell> defined_wells;             ///< of parameters, with factors for capacities
   std::optional<std::size_t> QMAXRESET, NOCIRNOQ;  ///< places of these auxiliary values
 

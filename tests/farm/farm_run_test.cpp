@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iomanip>
 #include <map>
 #include <sstream>
 
@@ -29,6 +30,8 @@ struct Setting {
   int rule = 0;         ///< IPRIOR of the canal
   double sun = 0;       ///< what evaporates in each of its reaches
   int crops = 1;        ///< the second one, in every second cell, has an efficiency of 0.5
+  double rain = 0.001;
+  int supply_report = 1;  ///< IFDSPR
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -45,20 +48,22 @@ class FarmModel : public Model {
         sfr << "1 " << segment << " " << c << " " << segment << " " << c << " 100\n";
     sfr << "2 0 0\n1 1 0 0 " << s.river << " 0 0 0 0.03\n0 1 99.5 4\n0 1 99 4\n2 1 0 1 " << s.rule
         << " " << s.canal << " 0 " << s.sun / 400 << " 0 0.03\n0 1 99.4 4\n0 1 99 4\n";
-    std::string zor;
+    std::ostringstream zor;
     for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor += (period > 1 ? "-1\n" : s.wells) + "CONSTANT 0.02 0\nCONSTANT 0.001\n" + s.period;
+      zor << (period > 1 ? "-1\n" : s.wells) << "CONSTANT 0.02 0\nCONSTANT " << s.rain << "\n"
+          << s.period;
     }
     package("SFR", sfr.str());
     const std::string last_crop = std::to_string(s.crops);
     package("ZOR", "9 2 " + last_crop + " 1  1 2 2 1 1 1  0 " + std::to_string(s.idle_period) +
-                       " " + s.shortage + " 2  " + s.streams + "  50 0 0 2 0 " + s.more_outputs +
-                       " " + s.options + "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" +
-                       s.land +
+                       " " + s.shortage + " 2  " + s.streams + "  50 0 " +
+                       std::to_string(s.supply_report) + " 2 0 " + s.more_outputs + " " +
+                       s.options + "\nCONSTANT 100\nINTERNAL 1 (FREE) -1\n0 0 0 0 0\n" + s.land +
                        "\nCONSTANT 0.75 0.5\nCONSTANT 1\n1 0.2\nINTERNAL 1 (FREE) -1\n5*1\n1 1 " +
                        last_crop + " 1 " + last_crop +
-                       "\nCONSTANT 1.5\nCONSTANT 0.8 0.1 0.1\nCONSTANT 0.4 0.3\n" + s.once + zor);
+                       "\nCONSTANT 1.5\nCONSTANT 0.8 0.1 0.1\nCONSTANT 0.4 0.3\n" + s.once +
+                       zor.str());
   }
 
   Budgets budgets() const {
@@ -74,6 +79,20 @@ class FarmModel : public Model {
       for (const std::string& label : labels) values >> budgets[std::size_t(farm)][label];
     }
     return budgets;
+  }
+
+  /// Demand, other deliveries, canal and wells of a farm in the first step: before a shortage,
+  /// after it, and what the wells pump.
+  std::string supply(int farm) const {
+    std::istringstream file(read("FDS.OUT"));
+    std::string line;
+    for (int skipped = 0; skipped <= farm; ++skipped) std::getline(file, line);
+    std::istringstream values(line.substr(43));
+    std::ostringstream supply;
+    supply << std::fixed << std::setprecision(1);
+    double value = 0;
+    for (int i = 0; i < 9 && values >> value; ++i) supply << (i > 0 ? " " : "") << value;
+    return supply.str();
   }
 
  private:
@@ -292,7 +311,7 @@ TEST(Farms, DoNotOpenAndCloseTheirCanalForEver) {
     model.write(file, text.replace(text.find(from), from.size(), to));
   };
   replace("model.ZOR", "CONSTANT 100\n", "CONSTANT 1.9\n");
-  replace("model.ZOR", "1 0.02 0\nCONSTANT 0.001", "1 0.0005 0\nCONSTANT 0");
+  replace("model.ZOR", "CONSTANT 0.02 0\nCONSTANT 0.001", "CONSTANT 0.0005 0\nCONSTANT 0");
   replace("model.SFR", "0 1 99.4 4\n0 1 99 4\n", "2 1 1.8 4\n2 1 1.7 4\n");
   model.run_well();
   EXPECT_NEAR(model.budgets()[0].at("Q-in-out"), 0, 1E-3);
@@ -340,6 +359,29 @@ TEST(Farms, WellFieldsDeliverNoMoreThanTheyPump) {
   EXPECT_NEAR(farms[0].at("Q-nrd-in"), 300, 0.01);
   EXPECT_NEAR(farms[1].at("Q-wells-in"), 300, 0.01);
   EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 1E-3);
+}
+
+// Rain gives 80 of the 160 that a cell transpires. Each of the two then asks for 120, and lets 13
+// run off into the river, of which the canal takes all; without its crop 36. So the farm is short
+// with all crops, and has enough without them.
+TEST(Farms, DoNotGiveUpLandForEver) {
+  for (const bool is_optimal : {false, true}) {
+    Setting setting;
+    setting.land = "0 1 1 0 0";
+    setting.shortage = is_optimal ? "1 1 1" : "-2";
+    setting.streams = "0 0 1 1 1 0";
+    setting.once =
+        (is_optimal ? "1 100 0 10\n1 1 0 0 0 0.5 0 0 2\n2 1 0 0 0 0.5 0 0 2\n" : "1 1\n") +
+        std::string("1 0 0 1 1\n2 0 0 1 1\n");
+    setting.more_outputs = is_optimal ? "0" : "";
+    setting.rain = 0.01;
+    setting.river = 200;
+    FarmModel model(setting);
+    model.run_well();
+    EXPECT_NEAR(model.budgets()[0].at("Q-rd-in"), is_optimal ? 240 * 272. / 286 : 0, 0.02);
+    if (is_optimal) continue;
+    EXPECT_EQ(model.supply(1), "240.0 0.0 226.0 14.0 0.0 0.0 0.0 0.0 0.0");
+  }
 }
 
 // Wells of 600 supply the other farm first. Neither gives up land before it knows what it gets:
@@ -542,9 +584,10 @@ TEST(Farms, WaterTableRestsWhereRangesMeet) {
   }
 }
 
-// Fields of a farm that share too little water. Each use 100, at an efficiency of 0.5 and without
-// rain; the water table of the first one is free beside a fixed head. The roots draw all 100 at a
-// depth of 1.5 and nothing at 2, so that at a depth D irrigation must bring N = 200 D - 300.
+// Fields of a farm that share too little water, as its well is closed. Each use 100, at an
+// efficiency of 0.5 and without rain; the water table of the first one is free beside a fixed head.
+// The roots draw all 100 at a depth of 1.5 and nothing at 2, so that at a depth D irrigation must
+// bring N = 200 D - 300.
 TEST(Farms, WaterTableRestsWhenWaterIsShort) {
   const struct {
     const char* name;
@@ -570,11 +613,15 @@ TEST(Farms, WaterTableRestsWhenWaterIsShort) {
     model.package("LPF", "0 -1E30 0\n0\n0\n1\n0\n0\nCONSTANT " +
                              std::to_string(c.conductance / 100) + "\nCONSTANT 1\n");
     model.package("PCG", "20 50 1\n1E-6 1E-6 1 1 0 0 1\n");
-    model.package("ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 -1 2  1 1 0 0 0 0 0  0 0 0 2 0\n") +
-                             "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1 0 1 1\n1 0.5\nCONSTANT 1\n" +
-                             "1 0.5\nCONSTANT 1\n1 1.5\n1 1 0 0\n0\n1 0.01 0\nCONSTANT 0\n1 " +
-                             c.supply + " 1 0\n");
+    model.package(
+        "ZOR", std::string("1 1 1 1  1 2 2 1 0 1  0 0 -1 2  1 1 0 0 0 0 0  0 0 0 2 0\n") +
+                   "CONSTANT 0\nINTERNAL 1 (FREE) -1\n0 1 0 1 1\n1 0.5\nCONSTANT 1\n" +
+                   "1 0.5\nCONSTANT 1\n1 1.5\n1 1 0 0\n1\n1 1 3 7 1 50\n1 0.01 0\nCONSTANT 0\n1 " +
+                   c.supply + " 1 0\n");
     model.run_well();
+    EXPECT_THAT(model.listing(),
+                HasSubstr("FARM WELLS IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING: 1. "
+                          "THE FIRST: LAYER 1, ROW 1, COLUMN 3"));
     EXPECT_NEAR(-model.heads()[1], c.rests, 1E-4) << c.name;
   }
 }
@@ -630,6 +677,47 @@ TEST(Farms, KnowTheLiftOfNewWells) {
   const auto farm = model.budgets()[1];
   EXPECT_NEAR(farm.at("Q-nrd-in"), 100, 0.01);
   EXPECT_NEAR(farm.at("Q-wells-in"), 50, 0.01);
+}
+
+// --- Reports ---
+
+// The canal has 500. Farm 1 takes 456, and 35 run off above farm 2. That has a well of 50, too, so
+// that it lacks 456 - 79 - 50.
+TEST(Farms, TellWhatTheyHadInTheEnd) {
+  Setting setting;
+  setting.shortage = "-2";
+  setting.streams = "0 0 1 0 -1 0";
+  setting.wells = "1\n1 2 4 8 2 50\n";
+  setting.once = "1 0\n";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_EQ(model.supply(2), "456.0 0.0 79.0 377.0 129.0 0.0 79.0 50.0 50.0");
+
+  setting.streams = "0 0 1 0 -1 3 0.01";
+  setting.more_outputs = "1";
+  setting.supply_report = -2;
+  setting.rule = -2;  // half of the river
+  setting.canal = 0.5;
+  FarmModel with_rights(setting);
+  with_rights.run_well();
+  EXPECT_THAT(with_rights.listing(), HasSubstr("   327.0000                327.0000\n"));
+  const std::string rights = with_rights.read("PRIOR.OUT"), solution = " |         SOLUTION";
+  const std::size_t first = rights.find("  456.000" + solution);
+  EXPECT_EQ(first + 9, rights.find(solution));
+  EXPECT_EQ(rights.find("   79.000" + solution, first) + 9, rights.rfind(solution));
+}
+
+// Its canal water doesn't pay, and stays in the river.
+TEST(Farms, TellOfWaterThatTheyLeave) {
+  Setting setting;
+  setting.land = "0 1 1 0 0";
+  setting.shortage = "4 1 1";
+  setting.streams = "0 0 1 0 1 0";
+  setting.once = "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n";
+  setting.more_outputs = "0";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_EQ(model.supply(1), "456.0 0.0 456.0 0.0 0.0 0.0 0.0 0.0 0.0");
 }
 
 }  // namespace
