@@ -193,10 +193,10 @@ int main() {
                           largest_difference(plain.CONDVERT, grid.CONDVERT),
                           largest_difference(plain.CELLDIAG, grid.CELLDIAG),
                           largest_difference(plain.CELLRHS, grid.CELLRHS)}));
-    const double memory =
-        shortest_run([&] { note_water_tables(grid, current<FLOWDATA>(), 3); }, 20);
-    std::printf("  memory of the water tables %.2f ms: %.1f %%\n", 1e3 * memory,
-                100 * memory / time);
+    follow_heads(1, 1);
+    const double levels = shortest_run([] { follow_heads(3, 1); }, 20);
+    std::printf("  levels follow the heads in %.2f ms: %.1f %%\n", 1e3 * levels,
+                100 * levels / time);
     close_files();
   }
   std::filesystem::current_path("..");

@@ -7,6 +7,8 @@
 
 #include "driver/gwf2main.hpp"
 
+#include <algorithm>
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -197,6 +199,7 @@ void run_beside_lakes(int option, Stage stage) {
 /// Every package adds its terms to the cell equations.
 void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
+  if (flow_data() != nullptr) follow_heads(KITERNO, GRIDNUM);
   GWF2BAS7FORM(GRIDNUM);
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
@@ -260,7 +263,7 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
-  if (flow_data() != nullptr) compare(drained_cell(KPERIOD, GRIDNUM));
+  if (flow_data() != nullptr) compare(water_table_imbalance(GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
@@ -295,6 +298,17 @@ void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
     ZOR2FORM(KITERNO, KPERIOD, KSTEP, GRIDNUM);
 }
 
+/// SIP makes one sweep a call, but water tables are to follow heads, not sweeps. Where cells lack
+/// water, and where the heads take long, the equations stand for several sweeps.
+bool may_keep_equations(int KITERNO, int sweeps) {
+  constexpr int LONG = 50, MOST_SWEEPS = 20;
+  if (!current<GRIDDATA>().active(SIP) || KITERNO == 1 || sweeps >= MOST_SWEEPS) return false;
+  const std::vector<FlowLayer>& layers = current<FLOWDATA>().layers;
+  return std::any_of(layers.begin(), layers.end(), [KITERNO](const FlowLayer& layer) {
+    return KITERNO > LONG ? layer.rebuilt : !layer.tables.lent.empty();
+  });
+}
+
 /// Repeats the outer iteration until solvers and packages agree; returns whether they did. Without
 /// a flow package and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
@@ -304,15 +318,21 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   constexpr int MOST_SINGLE_CALLS = 50;
   const bool single_call = MXITER == 1;
   const int last = single_call ? MOST_SINGLE_CALLS : MXITER;
+  int sweeps = 0;  // with the same equations
   for (int KITERNO = 1; KITERNO <= last; ++KITERNO) {
-    formulate(KITERNO, KSTEP, KPERIOD);
+    if (KITERNO == last || !may_keep_equations(KITERNO, sweeps)) {
+      formulate(KITERNO, KSTEP, KPERIOD);
+      sweeps = 0;
+    }
     const SolverResult result = solve(KITERNO, KSTEP, KPERIOD);
     if (result == SolverResult::failed) UHALT();
-    if (result == SolverResult::converged && is_settled(KPERIOD, KITERNO == last)) {
+    const bool closed = result == SolverResult::converged;
+    if (closed && sweeps == 0 && is_settled(KPERIOD, KITERNO == last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
       return true;
     }
-    if (result == SolverResult::iterate && single_call) return false;
+    sweeps = closed ? std::numeric_limits<int>::max() : sweeps + 1;
+    if (!closed && single_call) return false;
   }
   return false;
 }

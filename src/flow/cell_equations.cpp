@@ -1,7 +1,6 @@
 #include "flow/cell_equations.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "flow/falling_water.hpp"
@@ -41,21 +40,6 @@ struct HeldRow {
   }
 };
 
-/// Where yields change with depth, the slope at a water table may send the next one far past the
-/// solution, and the one after it back. The mean slope since the last iteration ends that.
-void steepen(const FlowLayer& layer, int row, const CellRow& cells, HeldRow& now) {
-  double* last_head = layer.last_head.slice(row).data();
-  double* last_held = layer.last_held.slice(row).data();
-  for (std::size_t i = 0; i < now.slope.size(); ++i) {
-    const double rise = cells.head[i] - last_head[i];
-    const double mean = (now.volume[i] - last_held[i]) / rise;
-    const bool has_water_table = cells.head[i] <= double(cells.top[i]);
-    if (has_water_table && std::abs(rise) > 1E-6) now.slope[i] = std::max(now.slope[i], mean);
-    last_head[i] = cells.head[i];
-    last_held[i] = now.volume[i];
-  }
-}
-
 /// (water at the start of the step - water now) / DELT. The water at the head to be found is taken
 /// from the slope at the present one.
 template <class Start, class Now>
@@ -89,7 +73,6 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
   HeldRow start(grid.NCOLS), now(grid.NCOLS);
   start.fill(grid, layer, row, cells.HPREV);
   now.fill(grid, layer, row, cells.head);
-  steepen(layer, row, cells, now);
   add_storage(
       cells, per_time, [&](auto i) { return start.volume[std::size_t(i)]; },
       [&](auto i) {
@@ -100,6 +83,7 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
 }  // namespace
 
 void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
+  lend_water(grid, flow);
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
   for (const FlowLayer& layer : flow.layers)
@@ -110,7 +94,6 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
         add_storage_of_bodies(grid, layer, r, cells, per_time);
       else if (transient)
         add_storage(layer, r, cells, per_time);
-      if (!layer.tables.fall.empty())
-        let_water_fall(grid, flow, k, r, transient ? double(DELT) : 0);
+      if (!layer.tables.fall.empty()) let_water_fall(grid, flow, k, r);
     }
 }

@@ -43,8 +43,6 @@ struct FlowLayer {
   View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
   /// In its place, where the yield changes with depth.
   const std::vector<YieldingBody>* bodies = nullptr;
-  /// There also the heads of the last outer iteration, and the water that the cells held.
-  View2<double> last_head, last_held;
   View2<float> WETDRY;       ///< wetting threshold; empty when dry cells stay dry
   View2<float> vertical;     ///< conductivity across the layer; empty where leakances are given
   bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one

@@ -122,7 +122,7 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
       layer.free_fall = true;
       if (grid.ITRANSIENT != 0) layer.storage_below_top = bcf.SECSTOR.slice(++switching);
     }
-    watch_water_tables(grid, false, layer);
+    watch_water_tables(grid, layer);
     grid.LAYTHEAD(k) = int(follows_head(type));
     grid.LAYSHEAD(k) = int(switches_storage(type));
   }
@@ -245,9 +245,6 @@ void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
   const View2<const float> top = grid.top(k), bottom = grid.bottom(k);
   const bool wetting = conversions.wetting_is_due();
   for (int r = 1; r <= grid.NROWS; ++r)
-    for (int c = 1; c <= grid.NCOLS; ++c)
-      if (grid.IBOUND(c, r, k) != 0 && thickness(c, r) <= 0) conversions.count_drying(c, r);
-  for (int r = 1; r <= grid.NROWS; ++r)
     for (int c = 1; c <= grid.NCOLS; ++c) {
       if (grid.IBOUND(c, r, k) == 0) {
         if (!wetting || !conversions.wet(c, r)) continue;
@@ -272,7 +269,6 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const BCFDATA& bcf = select<BCFDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  note_water_tables(grid, flow, KITERNO);
   // The same plane of the work array serves every layer, so that it stays in the cache.
   const View2<float> thickness = grid.BUFF.slice(1);
   for (const FlowLayer& layer : flow.layers) {

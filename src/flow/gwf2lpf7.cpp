@@ -13,7 +13,6 @@ void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const LPFDATA& lpf = select<LPFDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  note_water_tables(grid, flow, KITERNO);
   for (int k = 1; k <= grid.NLAYS; ++k)
     if (lpf.LAYTYP(k) != 0) SGWF2LPF7HCOND(k, {KITERNO, KSTEP, KPERIOD}, grid, lpf, flow);
   for (int k = 1; k < grid.NLAYS; ++k)
@@ -90,8 +89,9 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& p
     case HalfCell::none_if_falling: {
       const std::uint8_t* passes = properties.tables.passes.slice(row).data();
       return add([=](auto c) {
-        const bool falls = (head[c] < double(top[c])) & (passes[c] < WaterTables::MOST_PASSES);
-        return double(falls ? bottom[c] : top[c]);
+        const double upper = double(top[c]), lower = double(bottom[c]);
+        const double part = WaterTables::resisting_part(passes[c], head[c], upper, lower);
+        return lower + part * (upper - lower);
       });
     }
   }

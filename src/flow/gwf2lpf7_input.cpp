@@ -265,7 +265,7 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
     layer.vertical = lpf.VKA.slice(k);
     layer.is_ratio = lpf.LAYVKA(k) != 0;
     if (grid.LAYCONFBED(k) != 0) layer.bed = lpf.VKCB.slice(grid.LAYCONFBED(k));
-    watch_water_tables(grid, convertible != 0 && !lpf.ICONSTCV, layer);
+    watch_water_tables(grid, layer);
   }
 }
 

@@ -21,10 +21,9 @@ bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer,
   const double* head = grid.HNEW.slice(k).data();
   const float* top = grid.top(k).data();
   const auto water_table = [=](auto i) { return head[i]; };
-  const auto no_film = [](auto) { return 0.0F; };
-  if (layer.open_top) return fill_thickness(grid, k, water_table, no_film, thickness);
+  if (layer.open_top) return fill_thickness(grid, k, water_table, thickness);
   const auto below_top = [=](auto i) { return std::min(head[i], double(top[i])); };
-  return fill_thickness(grid, k, below_top, no_film, thickness);
+  return fill_thickness(grid, k, below_top, thickness);
 }
 
 bool CellConversions::wetting_is_due() const {
@@ -34,7 +33,7 @@ bool CellConversions::wetting_is_due() const {
 bool CellConversions::wet(int column, int row) {
   const int k = layer_.number;
   const float WETDRY = layer_.WETDRY(column, row);
-  if (WETDRY == 0 || layer_.tables.dryings(column, row) >= WaterTables::MOST_DRYINGS) return false;
+  if (WETDRY == 0 || layer_.tables.thirst(column, row) >= WaterTables::DRY_FOR_GOOD) return false;
   const double bottom = double(grid_.bottom(k)(column, row)), threshold = double(std::abs(WETDRY));
   double head = 0;
   const auto wets = [&](int c, int r, int layer) {
@@ -50,30 +49,12 @@ bool CellConversions::wet(int column, int row) {
                                       (row < grid_.NROWS && wets(column, row + 1, k)))))
     return false;
   const double rise = flow_.IHDWET != 0 ? threshold : head - bottom;
-  grid_.HNEW(column, row, k) = bottom + double(flow_.WETFACTOR) * rise;
+  const double water = layer_.tables.water(column, row) = double(flow_.WETFACTOR) * rise;
+  grid_.HNEW(column, row, k) = bottom + water;
   grid_.IBOUND(column, row, k) = WETTED;
   any_wetted_ = true;
   add("WET", column, row);
   return true;
-}
-
-bool CellConversions::still_drains(int column, int row, float thickness) const {
-  const int k = layer_.number;
-  return thickness > 0 && now_.KITERNO > 0 && grid_.SSFLAG(now_.KPERIOD) == 0 &&
-         grid_.HPREV(column, row, k) > grid_.HNEW(column, row, k);
-}
-
-void CellConversions::count_drying(int column, int row) {
-  const int k = layer_.number;
-  if (layer_.tables.dryings.empty()) return;
-  const auto is_lower = [&](int c, int r) {
-    return c >= 1 && c <= grid_.NCOLS && r >= 1 && r <= grid_.NROWS && grid_.IBOUND(c, r, k) != 0 &&
-           grid_.HNEW(c, r, k) < grid_.HNEW(column, row, k);
-  };
-  const bool pulled_down = is_lower(column - 1, row) || is_lower(column + 1, row) ||
-                           is_lower(column, row - 1) || is_lower(column, row + 1);
-  std::uint8_t& dryings = layer_.tables.dryings(column, row);
-  dryings = std::uint8_t(dryings + (pulled_down ? 1 : 2));
 }
 
 void CellConversions::dry(int column, int row) {
@@ -134,12 +115,11 @@ namespace {
 bool form_thickness(const GRIDDATA& grid, int layer, bool follows_head, View2<const float> top,
                     View2<float> thickness) {
   const double* head = grid.HNEW.slice(layer).data();
-  const float *full = top.data(), *bottom = grid.bottom(layer).data();
-  const auto film = [=](auto i) { return thinnest_film(full[i], bottom[i]); };
+  const float* full = top.data();
   const auto water_table = [=](auto i) { return std::min(head[i], double(full[i])); };
-  if (follows_head) return fill_thickness(grid, layer, water_table, film, thickness);
+  if (follows_head) return fill_thickness(grid, layer, water_table, thickness);
   return fill_thickness(
-      grid, layer, [=](auto i) { return full[i]; }, film, thickness);
+      grid, layer, [=](auto i) { return full[i]; }, thickness);
 }
 
 }  // namespace
@@ -148,7 +128,6 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check) {
   const View2<const int> IBOUND = grid.IBOUND.slice(layer.number);
-  const View2<const float> bottom = grid.bottom(layer.number);
   CellConversions conversions(grid, flow, layer, now);
   const auto each_cell = [&](auto change) {
     for (int r = 1; r <= grid.NROWS; ++r)
@@ -159,21 +138,13 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
       if (IBOUND(c, r) == 0) conversions.wet(c, r);
     });
   const bool follows_head = now.KITERNO > 0 && grid.LAYTHEAD(layer.number) != 0;
-  const auto runs_dry = [&](int c, int r) {
-    return IBOUND(c, r) != 0 && thickness(c, r) <= thinnest_film(top(c, r), bottom(c, r)) &&
-           !conversions.still_drains(c, r, thickness(c, r));
-  };
-  if (form_thickness(grid, layer.number, follows_head, top, thickness)) {
+  if (form_thickness(grid, layer.number, follows_head, top, thickness))
     each_cell([&](int c, int r) {
-      if (runs_dry(c, r)) conversions.count_drying(c, r);
-    });
-    each_cell([&](int c, int r) {
-      if (!runs_dry(c, r)) return;
+      if (IBOUND(c, r) == 0 || thickness(c, r) > 0) return;
       check(c, r);
       conversions.dry(c, r);
       thickness(c, r) = 0;
     });
-  }
   conversions.finish();
 }
 

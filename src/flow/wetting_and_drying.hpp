@@ -8,26 +8,15 @@
 
 #include "flow/flowdata.hpp"
 
-/// Rain that falls through a cell, or the last water that drains from it, needs hardly any
-/// thickness. A film thinner than this part of the cell conducts downwards as if it were as thick:
-/// otherwise it would thin in every iteration without end.
-inline constexpr double LEAST_FILM = 1E-4;
-/// What then passes less than a ten millionth of the greatest flow counts as no water.
-inline float thinnest_film(float top, float bottom) {
-  return float(1E-7 * LEAST_FILM) * (top - bottom);
-}
-
 /// The outer iteration to which a change belongs.
 struct Iteration {
   int KITERNO, KSTEP, KPERIOD;
 };
 
 /// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0. `surface` tells how
-/// high it stands in each of them, counted from 0, and `film` how thin it may be and still count as
-/// none. Returns whether an active cell holds no water.
-template <class Surface, class Film>
-bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, Film film,
-                    View2<float> thickness) {
+/// high it stands in each of them, counted from 0. Returns whether an active cell holds no water.
+template <class Surface>
+bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<float> thickness) {
   const int* IBOUND = grid.IBOUND.slice(layer).data();
   const float* bottom = grid.bottom(layer).data();
   float* result = thickness.data();
@@ -35,7 +24,7 @@ bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, Film film,
   for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
     const auto wet = float(surface(i) - bottom[i]);
     const bool active = IBOUND[i] != 0;
-    without_water |= int(active) & int(wet <= film(i));
+    without_water |= int(active) & int(wet <= 0);
     result[i] = active ? wet : 0;
   }
   return without_water != 0;
@@ -55,12 +44,6 @@ class CellConversions {
   bool wetting_is_due() const;
   /// Wets a dry cell if a neighbour allows it.
   bool wet(int column, int row);
-  /// Whether the film in a cell passes on what the cell held when the time step began. That water
-  /// would be lost if the cell ran dry before the step ends.
-  bool still_drains(int column, int row, float thickness) const;
-  /// Counts how often a cell runs dry. All those of a pass are counted before the first one dries,
-  /// for that takes its head away.
-  void count_drying(int column, int row);
   /// Makes an active cell dry. A specified head that goes dry stops the run.
   void dry(int column, int row);
   /// Lists the last changes. From now on the wetted cells count like any others.

@@ -73,11 +73,13 @@ void CellProperties::form_horizontal_conductivities(int layer, int row,
 void CellProperties::form_vertical_conductances(int layer, int row, const WaterTables& below) {
   const LayerRow upper(grid_, layer, row), lower(grid_, layer + 1, row);
   for (std::size_t c = 0; c < sum_.size(); ++c) {
-    const double top = double(lower.top[c]);
-    const bool falls = lower.follows_head && lower.head[c] < top &&
-                       below.passes.slice(row).data()[c] < WaterTables::MOST_PASSES;
+    const double top = double(lower.top[c]), bottom = double(lower.bottom[c]);
+    const double part = lower.follows_head
+                            ? WaterTables::resisting_part(below.passes.slice(row).data()[c],
+                                                          lower.head[c], top, bottom)
+                            : 1;
     const bool joined = upper.IBOUND[c] != 0 && lower.IBOUND[c] != 0;
-    span_.from[c] = falls ? top : 0.5 * (top + double(lower.bottom[c]));
+    span_.from[c] = top - 0.5 * part * (top - bottom);
     span_.to[c] = joined ? 0.5 * (upper.water_surface(c) + double(upper.bottom[c])) : span_.from[c];
   }
   sum_units(huf_, &HydrogeologicUnit::resistivity, row, span_, sum_);
@@ -218,7 +220,6 @@ void GWF2HUF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   HUFDATA& huf = select<HUFDATA>(GRIDNUM);
   FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  note_water_tables(grid, flow, KITERNO);
   if (follows_head(grid)) SGWF2HUF7SP({KITERNO, KSTEP, KPERIOD}, grid, huf, flow);
   if (grid.active(LVDA)) add_cross_flows(grid, huf.lvda, flow);
   if (grid.SSFLAG(KPERIOD) == 0) check_yields(grid, huf);

@@ -37,17 +37,16 @@ struct LVDADATA {
 
 struct HUFDATA {
   std::vector<HydrogeologicUnit> units;
-  int IOHGUHEAD = 0;                    ///< unit on which heads in hydrogeologic units are saved
-  int IOHUFFLWS = 0;                    ///< the same for flows
-  Array2<float> GROUNDSURF;             ///< from which depths count
-  Array3<float> HKLAY;                  ///< conductivity of each cell along rows
-  Array3<float> HANI;                   ///< its conductivity along columns over that along rows
-  Array3<float> VK;                     ///< vertical conductivity across the whole cell
-  Array3<float> PRIMSTOR;               ///< volume released by a full cell for a unit fall in head
-  Array3<float> WETDRY;                 ///< wetting threshold of each wettable layer
-  std::vector<YieldingBody> yields;     ///< what the units release below a water table
-  Array3<double> last_head, last_held;  ///< see FlowLayer
-  std::vector<Cell> without_yield;      ///< cells that no SY parameter covers
+  int IOHGUHEAD = 0;                 ///< unit on which heads in hydrogeologic units are saved
+  int IOHUFFLWS = 0;                 ///< the same for flows
+  Array2<float> GROUNDSURF;          ///< from which depths count
+  Array3<float> HKLAY;               ///< conductivity of each cell along rows
+  Array3<float> HANI;                ///< its conductivity along columns over that along rows
+  Array3<float> VK;                  ///< vertical conductivity across the whole cell
+  Array3<float> PRIMSTOR;            ///< volume released by a full cell for a unit fall in head
+  Array3<float> WETDRY;              ///< wetting threshold of each wettable layer
+  std::vector<YieldingBody> yields;  ///< what the units release below a water table
+  std::vector<Cell> without_yield;   ///< cells that no SY parameter covers
   LVDADATA lvda;
 };
 

@@ -2,7 +2,6 @@
 // anisotropy (LVDA), and prepares the cells.
 
 #include <algorithm>
-#include <limits>
 #include <set>
 
 #include "flow/layer_preparation.hpp"
@@ -133,13 +132,11 @@ void describe_layers(const GRIDDATA& grid, const HUFDATA& huf, const Array1<int>
     layer.anisotropy = huf.HANI.slice(k);
     layer.vertical = huf.VK.slice(k);
     if (LAYWT(k) != 0) layer.WETDRY = huf.WETDRY.slice(LAYWT(k));
-    watch_water_tables(grid, convertible, layer);
+    watch_water_tables(grid, layer);
     if (grid.ITRANSIENT == 0) continue;
     layer.storage = huf.PRIMSTOR.slice(k);
     if (!convertible) continue;
     layer.bodies = &huf.yields;
-    layer.last_head = huf.last_head.slice(k);
-    layer.last_held = huf.last_held.slice(k);
   }
 }
 
@@ -305,13 +302,7 @@ void GWF2HUF7RPGD(int GRIDNUM) {
 
   for (Array3<float>* property : {&huf.HKLAY, &huf.HANI, &huf.VK})
     property->allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-  if (grid.ITRANSIENT != 0) {
-    huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-    huf.last_head.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-    huf.last_held.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-    // No iteration comes before the first.
-    std::fill(huf.last_head.begin(), huf.last_head.end(), std::numeric_limits<double>::quiet_NaN());
-  }
+  if (grid.ITRANSIENT != 0) huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
   build_unit_properties(grid, huf);
   describe_layers(grid, huf, LAYWT, flow);
   form_lasting_properties(grid, huf);
