@@ -46,6 +46,7 @@ struct MultiNodeWell {
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
+  bool held_back = false;     ///< whether its limit has cut the rate in this time step
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
 

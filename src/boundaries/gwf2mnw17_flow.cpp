@@ -57,7 +57,7 @@ struct WellResponse {
 
 /// Finds the level that gives the well its rate, but none beyond its limit, and from it the rates
 /// of the nodes. Returns whether the well stands at its limit.
-bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well, int KITERNO) {
+bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   // Where a well loss makes the conductances follow the rates, Newton's method takes some steps.
   constexpr int MOST_STEPS = 30;
   bool limited = false, settled = false;
@@ -68,8 +68,9 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well, int
     double rate = well.desired;
     well.level = response.level_at(rate);
     limited = (well.level - well.limit) * rate > 0;
-    // A limit that would turn the flow around shuts the well. The first heads cannot tell.
-    if (limited && KITERNO > 2 && response.rate_at(well.limit) / rate < 1E-5) {
+    // A limit that would turn the flow around shuts the well. Heads that its full rate has drawn
+    // down cannot tell: all wells of a busy region would shut, and open again, together.
+    if (limited && well.held_back && response.rate_at(well.limit) / rate < 1E-5) {
       limited = false;
       rate = 0;
       well.level = response.level_at(rate);
@@ -171,6 +172,7 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
     take_solved_heads(mnw, grid, well);
+    if (KITERNO <= 1) well.held_back = false;
     const bool has_several_nodes = well.first < well.last;
     // At first several nodes share the rate by their conductances alone: the best guess where no
     // iteration follows that could correct how much their cells give way.
@@ -180,12 +182,15 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
         node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
       node.rest_head = grid.HNEW.flat()(node.cell) - node.head_per_rate * node.rate;
     }
-    const bool limited = estimate_rates(mnw, grid, well, KITERNO);
-    // At its limit a well stands at that level. Otherwise it has its rate; but how several nodes
-    // share it depends on their heads, and strong wells would swing. So they take turns.
+    const bool limited = estimate_rates(mnw, grid, well);
+    // At its limit a well stands at that level. Then its level is held to the end of the step:
+    // where wells are the only way out for the water, no heads would belong to their rates. Others
+    // have their rate; but how several nodes share it depends on their heads, and strong wells
+    // would swing. So they take turns.
+    well.held_back |= limited && KITERNO > 1;
     const bool takes_turns = has_several_nodes && KITERNO % 2 == 0;
     for (WellNode& node : mnw.nodes_of(well)) find_slope(grid, well, limited, node);
-    well.fixed_level = KITERNO > 1 && KITERNO < mnw.MNWITMAX && (limited || takes_turns);
+    well.fixed_level = KITERNO > 1 && KITERNO < mnw.MNWITMAX && (well.held_back || takes_turns);
     add_to_equations(mnw, grid, well);
   }
 }

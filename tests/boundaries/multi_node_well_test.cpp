@@ -225,6 +225,30 @@ TEST(MultiNodeWells, RestAtTheirLimitBesideLittleWater) {
   EXPECT_NEAR(model.heads()[0], (std::sqrt(b * b + 40 * C) - b) / (2 * C), 1E-5);
 }
 
+// The upper layer drains, and with it goes the boundary. So the well is the only way out for the
+// rain: 40 from each cell pass on through the transmissivity of 500.
+TEST(MultiNodeWells, AtTheirLimitTakeWhatThereIs) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 7;
+  grid.delr = grid.delc = 200;
+  grid.bottoms = {-10, -20};
+  grid.heads = "CONSTANT -2";
+  Model model(grid);
+  const std::string properties = "CONSTANT 50\nCONSTANT 0.1\n";
+  model.package("LPF", "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\n" + properties + properties);
+  model.package("GHB", "1 0\n1\n1 1 1 -2 5\n");
+  model.package("RCH", "3 0\n1 1\nCONSTANT 0.001\n");
+  model.package("PCG", "100 50 1\n1E-6 1E-4 1 0 0 0 1\n");
+  model.package("MNW1", "2 0 0\nSKIN\n2\n1 1 2 -420 -1 0.15 0 -15\n2 1 2 0 -1 0.15 0 MN\n");
+  model.run_well();
+  const double well = -15 + 280 * std::log(56 / std::sqrt(2.0) / 0.15) / (2 * PI * 500);
+  const std::vector<double> expected{well + 0.08, well,        well + 0.4, well + 0.72,
+                                     well + 0.96, well + 1.12, well + 1.2};
+  EXPECT_THAT(model.saved_heads().back().values,
+              testing::Pointwise(testing::DoubleNear(1E-4), expected));
+}
+
 TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
   WellModel model("1 50 0 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n1\n1 1 2 -400 -1 0.1\n");
   model.run_well();
