@@ -52,3 +52,14 @@ void GWF2WEL7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   report_list<well_term>(WELLS, wells, KSTEP, KPERIOD);
   warn_of_idle_entries(WELLS, wells);
 }
+
+double wanted_from_dry_cells(int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const BoundaryList& wells = select<WELDATA>(GRIDNUM).WELLIST;
+  const double dry = double(select<BASDATA>(GRIDNUM).HDRYCELL);
+  double wanted = 0;
+  for (int l = 1; l <= wells.NACTIVE; ++l)
+    if (grid.IBOUND.flat()(wells.cells(l)) == 0 && grid.HNEW.flat()(wells.cells(l)) == dry)
+      wanted -= double(*wells.values(l));
+  return wanted;
+}

@@ -14,3 +14,5 @@ void GWF2WEL7AR(int GRIDNUM);
 void GWF2WEL7RP(int GRIDNUM);
 void GWF2WEL7FORM(int GRIDNUM);
 void GWF2WEL7BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
+/// What wells would pump if their cells had not run dry.
+double wanted_from_dry_cells(int GRIDNUM);

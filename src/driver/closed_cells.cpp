@@ -28,12 +28,14 @@ std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
   std::vector<int> group;
   for (int first = 1; first <= grid.IBOUND.size(); ++first) {
     if (seen[std::size_t(first)] || grid.IBOUND.flat()(first) <= 0) continue;
-    bool has_outlet = false, gets_water = false;
+    bool has_outlet = false, is_still = true;
+    double taken = 0;
     seen[std::size_t(first)] = true;
     group.assign(1, first);
     for (std::size_t i = 0; i < group.size(); ++i) {
       has_outlet |= grid.CELLDIAG.flat()(group[i]) != 0;
-      gets_water |= grid.CELLRHS.flat()(group[i]) != 0;
+      is_still &= grid.CELLRHS.flat()(group[i]) == 0;
+      taken += grid.CELLRHS.flat()(group[i]);
       for_each_neighbour(grid, group[i], [&](int neighbour) {
         if (grid.IBOUND.flat()(neighbour) < 0)
           has_outlet = true;
@@ -43,7 +45,7 @@ std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
         }
       });
     }
-    if (!has_outlet && gets_water) return ClosedCells{int(group.size()), first};
+    if (!has_outlet && !is_still) return ClosedCells{int(group.size()), first, taken};
   }
   return std::nullopt;
 }

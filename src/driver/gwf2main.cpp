@@ -309,6 +309,25 @@ bool may_keep_equations(int KITERNO, int sweeps) {
   });
 }
 
+/// Tells of cells whose heads no equation holds.
+void advise_on_closed_cells() {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  const auto closed = find_closed_cells(grid);
+  if (!closed) return;
+  const Cell first = grid.cell_at(closed->first);
+  const std::string cells =
+      joined("THE ", integer(closed->count), " CELLS AROUND LAYER ", integer(first.layer), ", ROW ",
+             integer(first.row), ", COLUMN ", integer(first.column));
+  const double lost = grid.active(WEL) ? wanted_from_dry_cells(GRIDNUM) : 0;
+  if (closed->taken + lost > 0)
+    list_line(" - LET WELLS TAKE LESS: IN A STEADY PERIOD THEY WANT MORE FROM ", cells,
+              " THAN RAIN AND BOUNDARIES GIVE. MULTI-NODE WELLS (MNW1) WITH A LIMIT TAKE WHAT "
+              "THERE IS");
+  else
+    list_line(" - GIVE WATER A WAY OUT OF ", cells,
+              ": IN A STEADY PERIOD THEIR HEADS RISE WITHOUT END");
+}
+
 /// Repeats the outer iteration until solvers and packages agree; returns whether they did. Without
 /// a flow package and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
@@ -325,7 +344,10 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       sweeps = 0;
     }
     const SolverResult result = solve(KITERNO, KSTEP, KPERIOD);
-    if (result == SolverResult::failed) UHALT();
+    if (result == SolverResult::failed) {
+      advise_on_closed_cells();
+      UHALT();
+    }
     const bool closed = result == SolverResult::converged;
     if (closed && sweeps == 0 && is_settled(KPERIOD, KITERNO == last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
@@ -437,12 +459,7 @@ bool run_periods() {
 void explain_failure() {
   list_line(current<BASDATA>().not_converged);
   list_line(" WHAT MAY HELP, IN THIS ORDER:");
-  if (const auto closed = find_closed_cells(current<GRIDDATA>())) {
-    const Cell first = current<GRIDDATA>().cell_at(closed->first);
-    list_line(" - GIVE WATER A WAY OUT OF THE ", integer(closed->count), " CELLS AROUND LAYER ",
-              integer(first.layer), ", ROW ", integer(first.row), ", COLUMN ",
-              integer(first.column), ": IN A STEADY PERIOD THEIR HEADS RISE OR FALL WITHOUT END");
-  }
+  advise_on_closed_cells();
   list_line(
       " - LOOK AT THE CELL NAMED ABOVE: A STEEP CONTRAST, A WRONG ELEVATION, A BOUNDARY TOO "
       "STRONG");

@@ -208,17 +208,29 @@ TEST(Run, RefusesFilesThatTakeTheConsolesOutput) {
   }
 }
 
-TEST(Run, TellsWhereWaterHasNoWayOut) {
-  ModelGrid grid;
-  grid.columns = 9;
-  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 1 1 0 1 1 1"};
-  Model model(grid);
-  model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
-  // The first well is joined to the specified head, the second to nothing; nothing moves the rest.
-  model.package("WEL", "2 0\n2\n1 1 2 1\n1 1 5 1\n");
-  model.package("PCG", "20 10 1\n1E-5 1E-5 1 0 0 0 1\n");
-  EXPECT_EQ(model.run(), 1);
-  EXPECT_THAT(model.listing(), HasSubstr("WAY OUT OF THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 4"));
+// The first well is joined to the specified head, the second to nothing; nothing moves the rest. In
+// the last model the second well dries its cell.
+TEST(Run, TellsWhereWaterHasNoWayOutAndWhereWellsWantTooMuch) {
+  struct Case {
+    const char *LAYTYP, *wells, *advice;
+  };
+  for (const Case& c : {Case{"0", "1 1 2 1\n1 1 5 1\n",
+                             "GIVE WATER A WAY OUT OF THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 4"},
+                        {"0", "1 1 2 1\n1 1 5 -1\n",
+                         "THEY WANT MORE FROM THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 4"},
+                        {"1", "1 1 7 1\n1 1 9 -2\n",
+                         "THEY WANT MORE FROM THE 2 CELLS AROUND LAYER 1, ROW 1, COLUMN 7"}}) {
+    ModelGrid grid;
+    grid.columns = 9;
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 1 1 0 1 1 1"};
+    Model model(grid);
+    model.package("LPF",
+                  std::string("0 -888 0\n") + c.LAYTYP + "\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+    model.package("WEL", std::string("2 0\n2\n") + c.wells);
+    model.package("PCG", "20 10 1\n1E-5 1E-5 1 0 0 0 1\n");
+    EXPECT_EQ(model.run(), 1);
+    EXPECT_THAT(model.listing(), HasSubstr(c.advice));
+  }
 }
 
 // Packages with output of their own in each time step, and those that begin as the first period
