@@ -442,7 +442,7 @@ void print_wells(const MNWDATA& mnw, const GRIDDATA& grid) {
 }  // namespace
 
 bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell) {
-  return grid.IBOUND.flat()(cell) != 0 || float(grid.HNEW.flat()(cell)) == bas.HDRYCELL;
+  return grid.IBOUND.flat()(cell) != 0 || has_run_dry(grid, bas, cell);
 }
 
 void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM) {

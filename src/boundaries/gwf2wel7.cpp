@@ -56,10 +56,9 @@ void GWF2WEL7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
 double wanted_from_dry_cells(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const BoundaryList& wells = select<WELDATA>(GRIDNUM).WELLIST;
-  const double dry = double(select<BASDATA>(GRIDNUM).HDRYCELL);
+  const BASDATA& bas = select<BASDATA>(GRIDNUM);
   double wanted = 0;
   for (int l = 1; l <= wells.NACTIVE; ++l)
-    if (grid.IBOUND.flat()(wells.cells(l)) == 0 && grid.HNEW.flat()(wells.cells(l)) == dry)
-      wanted -= double(*wells.values(l));
+    if (has_run_dry(grid, bas, wells.cells(l))) wanted -= double(*wells.values(l));
   return wanted;
 }

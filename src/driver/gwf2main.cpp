@@ -8,7 +8,6 @@
 #include "driver/gwf2main.hpp"
 
 #include <algorithm>
-#include <limits>
 #include <optional>
 #include <vector>
 
@@ -337,9 +336,10 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   constexpr int MOST_SINGLE_CALLS = 50;
   const bool single_call = MXITER == 1;
   const int last = single_call ? MOST_SINGLE_CALLS : MXITER;
+  bool closed = false;
   int sweeps = 0;  // with the same equations
-  for (int KITERNO = 1; KITERNO <= last; ++KITERNO) {
-    if (KITERNO == last || !may_keep_equations(KITERNO, sweeps)) {
+  for (int KITERNO = 1; KITERNO <= last; ++KITERNO, ++sweeps) {
+    if (closed || KITERNO == last || !may_keep_equations(KITERNO, sweeps)) {
       formulate(KITERNO, KSTEP, KPERIOD);
       sweeps = 0;
     }
@@ -348,12 +348,11 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       advise_on_closed_cells();
       UHALT();
     }
-    const bool closed = result == SolverResult::converged;
+    closed = result == SolverResult::converged;
     if (closed && sweeps == 0 && is_settled(KPERIOD, KITERNO == last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
       return true;
     }
-    sweeps = closed ? std::numeric_limits<int>::max() : sweeps + 1;
     if (!closed && single_call) return false;
   }
   return false;

@@ -142,6 +142,11 @@ struct BASDATA {
   std::vector<BudgetTerm> BUDGET;
 };
 
+/// Whether a cell without flow once had water.
+inline bool has_run_dry(const GRIDDATA& grid, const BASDATA& bas, int cell) {
+  return grid.IBOUND.flat()(cell) == 0 && float(grid.HNEW.flat()(cell)) == bas.HDRYCELL;
+}
+
 /// Adds a term to the step's budget. The budget stages run in the same order in every step, so a
 /// term keeps its entry and its volumes grow from step to step.
 void add_budget_term(BASDATA& bas, const char* name, double rate_in, double rate_out);

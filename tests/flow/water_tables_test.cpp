@@ -6,6 +6,15 @@
 #include "flow/strip.hpp"
 #include "units/unit_file.hpp"
 
+namespace {
+
+/// The LPF file of two layers with water tables.
+std::string two_layers(const std::string& upper, const std::string& lower) {
+  return "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + upper + lower;
+}
+
+}  // namespace
+
 // Water falls from a fixed head of 5 onto a cell with its top at 0, and leaves to a head of -2.5.
 // Without the resistance of its lower half cell, 1E4 x 0.01 / 2.5 x 5 = 200 come: the head rises
 // 200 / 50 above -2.5, which is above the top. There only 13.3 x (5 - h) come, which is too little
@@ -21,7 +30,7 @@ TEST(WaterTables, RestWhereFallingWaterWouldRaiseThemAboveTheTop) {
   grid.layer_heads = {"CONSTANT 5", "CONSTANT -1"};
   const std::string properties = "CONSTANT 1\nCONSTANT 0.01\n";
   const std::vector<std::pair<std::string, std::string>> packages{
-      {"LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + properties + properties},
+      {"LPF", two_layers(properties, properties)},
       {"ZAR2", unit_file("1 1\n0 0\n", {{10, 20, 1, 0.01}})}};
   for (const auto& [type, file] : packages) {
     SCOPED_TRACE(type);
@@ -81,7 +90,7 @@ TEST(DryCells, AreNoneWhereOneIterationOvershoots) {
   grid.periods = {"10 1 1 TR"};
   Model model(grid);
   const std::string properties = "CONSTANT 10\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.2\n";
-  model.package("LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + properties + properties);
+  model.package("LPF", two_layers(properties, properties));
   model.package("DRN", "1 0\n1\n2 1 1 -15 500\n");
   model.package("PCG", SOLVER);
   model.run_well();
@@ -143,9 +152,7 @@ TEST(FallingWater, LeavesNoFilmThatLeaks) {
   grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1", "INTERNAL 1 (FREE) -1\n-1 1"};
   grid.layer_heads = {"CONSTANT -7.8", "CONSTANT -15"};
   const std::vector<std::pair<std::string, std::string>> packages{
-      {"LPF",
-       "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n"
-       "CONSTANT 0.01\nCONSTANT 0.01\nCONSTANT 10\nCONSTANT 0.01\n"},
+      {"LPF", two_layers("CONSTANT 0.01\nCONSTANT 0.01\n", "CONSTANT 10\nCONSTANT 0.01\n")},
       {"ZAR2", unit_file("1 1\n0 0\n", {{0, 8, 0.01, 0.01}, {-8, 12, 10, 0.01}})}};
   for (const auto& [type, file] : packages) {
     SCOPED_TRACE(type);
@@ -169,7 +176,7 @@ TEST(FallingWater, PassesRainThroughAnEmptyCell) {
   grid.layer_heads = {"CONSTANT -6", "CONSTANT -20"};
   const std::string properties = "CONSTANT 1\nCONSTANT 1\n";
   const std::vector<std::pair<std::string, std::string>> packages{
-      {"LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + properties + properties},
+      {"LPF", two_layers(properties, properties)},
       {"ZAR2", unit_file("1 1\n0 0\n", {{0, 30, 1, 1}})}};
   for (const auto& [type, file] : packages) {
     SCOPED_TRACE(type);
@@ -196,7 +203,7 @@ TEST(FallingWater, DrainsPerchedCellsWithoutFloodingThoseBelow) {
   grid.periods = {"5 1 1 TR"};
   Model model(grid);
   const std::string properties = "CONSTANT 5\nCONSTANT 0.5\nCONSTANT 1E-5\nCONSTANT 0.15\n";
-  model.package("LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + properties + properties);
+  model.package("LPF", two_layers(properties, properties));
   model.package("GHB", "1 0\n1\n2 1 1 20 200\n");
   model.package("PCG", SOLVER);
   model.run_well();
