@@ -297,15 +297,14 @@ void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
     ZOR2FORM(KITERNO, KPERIOD, KSTEP, GRIDNUM);
 }
 
-/// SIP makes one sweep a call, but water tables are to follow heads, not sweeps. Where cells lack
-/// water, and where the heads take long, the equations stand for several sweeps.
+/// SIP makes one sweep a call, but water tables are to follow heads, not sweeps. Once a step takes
+/// long, the equations stand for several sweeps.
 bool may_keep_equations(int KITERNO, int sweeps) {
-  constexpr int LONG = 50, MOST_SWEEPS = 20;
-  if (!current<GRIDDATA>().active(SIP) || KITERNO == 1 || sweeps >= MOST_SWEEPS) return false;
+  constexpr int LONG = 15, MOST_SWEEPS = 10;
+  if (!current<GRIDDATA>().active(SIP) || KITERNO <= LONG || sweeps >= MOST_SWEEPS) return false;
   const std::vector<FlowLayer>& layers = current<FLOWDATA>().layers;
-  return std::any_of(layers.begin(), layers.end(), [KITERNO](const FlowLayer& layer) {
-    return KITERNO > LONG ? layer.rebuilt : !layer.tables.lent.empty();
-  });
+  return std::any_of(layers.begin(), layers.end(),
+                     [](const FlowLayer& layer) { return layer.rebuilt; });
 }
 
 /// Tells of cells whose heads no equation holds.

@@ -95,5 +95,6 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
       else if (transient)
         add_storage(layer, r, cells, per_time);
       if (!layer.tables.fall.empty()) let_water_fall(grid, flow, k, r);
+      let_thin_water_drain(grid, layer, r);
     }
 }

@@ -1,6 +1,7 @@
 #include "flow/falling_water.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -14,15 +15,100 @@ void add_to_equations(GRIDDATA& grid, int layer, int row, const double* fall, do
   }
 }
 
+/// The cells of a row that water comes into, and those above.
+struct InflowRow {
+  const int* IBOUND;
+  const double *upper_head, *head;
+  const float *top, *bottom;
+  float* CONDVERT;
+  double* fall;
+  Inflow* inflow;
+  bool* has_turned;
+
+  InflowRow(GRIDDATA& grid, const WaterTables& tables, int layer, int row)
+      : IBOUND(grid.IBOUND.slice(layer).slice(row).data()),
+        upper_head(grid.HNEW.slice(layer - 1).slice(row).data()),
+        head(grid.HNEW.slice(layer).slice(row).data()),
+        top(grid.top(layer).slice(row).data()),
+        bottom(grid.bottom(layer).slice(row).data()),
+        CONDVERT(grid.CONDVERT.slice(layer - 1).slice(row).data()),
+        fall(tables.fall.slice(row).data()),
+        inflow(tables.inflow.slice(row).data()),
+        has_turned(tables.has_turned.slice(row).data()) {}
+
+  /// The first time that the head passes the top, the inflow follows. From then on `fall` decides,
+  /// which holds what the cell takes with its head at the top.
+  Inflow next_inflow(int i, double free) {
+    const Inflow by_head = head[i] < double(top[i]) ? Inflow::falls : Inflow::joins;
+    if (IBOUND[i] < 0 || inflow[i] == by_head) return by_head;
+    if (inflow[i] != Inflow::rests && !has_turned[i]) {
+      has_turned[i] = true;
+      return by_head;
+    }
+    const double above = upper_head[i] - double(top[i]);
+    if (std::isinf(fall[i]) || (inflow[i] != Inflow::falls && fall[i] >= free * above))
+      return Inflow::falls;
+    return fall[i] <= double(CONDVERT[i]) * above ? Inflow::joins : Inflow::rests;
+  }
+};
+
+void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow& cells) {
+  double* CELLDIAG = grid.CELLDIAG.slice(layer.number).slice(row).data();
+  double* CELLRHS = grid.CELLRHS.slice(layer.number).slice(row).data();
+  for (int i = 0; i < grid.NCOLS; ++i) {
+    if (cells.inflow[i] != Inflow::rests) continue;
+    const double top = double(cells.top[i]), height = top - double(cells.bottom[i]);
+    const double hold = grip(layer, (row - 1) * grid.NCOLS + i, height, double(cells.CONDVERT[i]));
+    CELLDIAG[i] -= hold;
+    CELLRHS[i] -= hold * top;
+  }
+}
+
 }  // namespace
 
-void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
-  const double* level = grid.HNEW.slice(layer).slice(row).data();
+double transmissivity(const FlowLayer& layer, int cell, double height) {
+  return double(layer.conductivity.data()[cell]) * height;
+}
+
+double grip(const FlowLayer& layer, int cell, double height, double CONDVERT) {
+  return 10 * (transmissivity(layer, cell, height) + CONDVERT);
+}
+
+bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
+  const double* head = grid.HNEW.slice(layer).slice(row).data();
   const float* top = grid.top(layer).slice(row).data();
-  const float* CONDVERT = grid.CONDVERT.slice(layer - 1).slice(row).data();
-  double* fall = flow.layer(layer).tables.fall.slice(row).data();
+  const Inflow* inflow = flow.layer(layer).tables.inflow.slice(row).data();
+  int may = 0;
   for (int i = 0; i < grid.NCOLS; ++i)
-    fall[i] = -double(CONDVERT[i]) * std::max(double(top[i]) - level[i], 0.0);
-  add_to_equations(grid, layer, row, fall, -1);
-  add_to_equations(grid, layer - 1, row, fall, 1);
+    may |= int(head[i] < double(top[i])) | int(inflow[i] != Inflow::joins);
+  return may != 0;
+}
+
+void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free) {
+  // What comes doesn't follow the heads then, but solvers need some conductance between two cells.
+  constexpr float WHILE_RESTING = 0.01F;
+  InflowRow cells(grid, flow.layer(layer).tables, layer, row);
+  for (int i = 0; i < grid.NCOLS; ++i) {
+    const bool is_open = cells.CONDVERT[i] > 0;
+    cells.inflow[i] = is_open ? cells.next_inflow(i, double(free[i])) : Inflow::joins;
+    if (cells.inflow[i] == Inflow::falls) cells.CONDVERT[i] = free[i];
+    if (cells.inflow[i] == Inflow::rests) cells.CONDVERT[i] *= WHILE_RESTING;
+  }
+}
+
+void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
+  const FlowLayer& properties = flow.layer(layer);
+  const InflowRow cells(grid, properties.tables, layer, row);
+  int some_rest = 0;
+  for (int i = 0; i < grid.NCOLS; ++i) {
+    const double C = double(cells.CONDVERT[i]);
+    const double as_taken = cells.fall[i] - C * (cells.upper_head[i] - cells.head[i]);
+    const double freely = -C * std::max(double(cells.top[i]) - cells.head[i], 0.0);
+    const bool rests = cells.inflow[i] == Inflow::rests;
+    cells.fall[i] = rests ? as_taken : freely;
+    some_rest |= int(rests);
+  }
+  if (some_rest != 0) hold_heads(grid, properties, row, cells);
+  add_to_equations(grid, layer, row, cells.fall, -1);
+  add_to_equations(grid, layer - 1, row, cells.fall, 1);
 }

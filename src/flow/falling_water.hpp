@@ -7,5 +7,14 @@
 
 #include "flow/flowdata.hpp"
 
+/// Whether water may fall onto some cells of a row, or rest at their tops.
+bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
+/// Finds how water comes into the cells of a row where only what joins their water passes half the
+/// cell. CONDVERT holds the conductances through this half, `free` those without it.
+void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free);
 /// Forms `fall` for the cells of one row, and adds it to the equations of both layers.
 void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
+/// Of a full cell. Held lower, it takes about as much more for each unit.
+double transmissivity(const FlowLayer& layer, int cell, double height);
+/// Holds a head that rests at the top: what the cell gets besides for each unit below.
+double grip(const FlowLayer& layer, int cell, double height, double CONDVERT);

@@ -6,6 +6,7 @@
 
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
+#include "flow/falling_water.hpp"
 
 void GWF2LPF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, GRIDNUM); }
 
@@ -53,9 +54,8 @@ constexpr float CLOSED = std::numeric_limits<float>::infinity();
 
 /// How much of a half cell water passes through on its way to or from the next layer.
 enum class HalfCell {
-  full,            ///< half the distance from top to bottom
-  saturated,       ///< half the thickness of the water
-  none_if_falling  ///< all, or nothing while water falls freely into the cell
+  full,      ///< half the distance from top to bottom
+  saturated  ///< half the thickness of the water
 };
 
 /// Adds the resistance of half of each cell of a row, for a unit area.
@@ -78,23 +78,11 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& p
       sum[c] += open ? float(0.5 * thickness / double(K)) : CLOSED;
     }
   };
-  switch (half) {
-    case HalfCell::full:
-      return add([=](auto c) { return double(top[c]); });
-    case HalfCell::saturated:
-      return add([=](auto c) {
-        const double upper = double(top[c]), lower = double(bottom[c]);
-        return std::max(std::min(head[c], upper), lower + LEAST_FILM * (upper - lower));
-      });
-    case HalfCell::none_if_falling: {
-      const std::uint8_t* passes = properties.tables.passes.slice(row).data();
-      return add([=](auto c) {
-        const double upper = double(top[c]), lower = double(bottom[c]);
-        const double part = WaterTables::resisting_part(passes[c], head[c], upper, lower);
-        return lower + part * (upper - lower);
-      });
-    }
-  }
+  if (half == HalfCell::full) return add([=](auto c) { return double(top[c]); });
+  add([=](auto c) {
+    const double upper = double(top[c]), lower = double(bottom[c]);
+    return std::max(std::min(head[c], upper), lower + LEAST_FILM * (upper - lower));
+  });
 }
 
 void add_confining_bed(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int row,
@@ -111,18 +99,20 @@ void add_confining_bed(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int 
 void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
   const bool fixed = lpf.ICONSTCV;
   const HalfCell upper = lpf.LAYTYP(layer) != 0 && !fixed ? HalfCell::saturated : HalfCell::full;
-  const HalfCell lower = lpf.LAYTYP(layer + 1) != 0 && !fixed && !lpf.INOCVCORR
-                             ? HalfCell::none_if_falling
-                             : HalfCell::full;
-  std::vector<float> resistance(std::size_t(grid.NCOLS));
+  const bool may_fall = lpf.LAYTYP(layer + 1) != 0 && !fixed && !lpf.INOCVCORR;
+  std::vector<float> resistance(std::size_t(grid.NCOLS)), free(resistance);
+  const auto form = [&](int row, float* conductances) {
+    const float *R = resistance.data(), *DELR = grid.DELR.data(), DELC = grid.DELC(row);
+    for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) conductances[c] = DELR[c] * DELC / R[c];
+  };
   for (int r = 1; r <= grid.NROWS; ++r) {
     std::fill(resistance.begin(), resistance.end(), 0.0F);
     add_half_cells(grid, lpf, flow.layer(layer), r, upper, resistance);
     if (grid.LAYCONFBED(layer) != 0) add_confining_bed(grid, lpf, layer, r, resistance);
-    add_half_cells(grid, lpf, flow.layer(layer + 1), r, lower, resistance);
-    const float *R = resistance.data(), *DELR = grid.DELR.data();
-    float* CONDVERT = grid.CONDVERT.slice(layer).slice(r).data();
-    const float DELC = grid.DELC(r);
-    for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) CONDVERT[c] = DELR[c] * DELC / R[c];
+    const bool some_fall = may_fall && water_may_fall(grid, flow, layer + 1, r);
+    if (some_fall) form(r, free.data());
+    add_half_cells(grid, lpf, flow.layer(layer + 1), r, HalfCell::full, resistance);
+    form(r, grid.CONDVERT.slice(layer).slice(r).data());
+    if (some_fall) choose_inflows(grid, flow, layer + 1, r, free.data());
   }
 }

@@ -2,15 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <string>
 #include <utility>
 
+#include "flow/falling_water.hpp"
 #include "flow/flowdata.hpp"
 
 namespace {
 
 /// What a cell keeps of its water when its head falls to the bottom.
-constexpr double KEPT = 0.1;
+constexpr double KEPT = 0.02;
+/// Little water, as a part of a cell's height.
+constexpr double THIN = 0.1;
 
 /// The cells of one layer, counted from 0.
 struct LayerCells {
@@ -18,8 +22,8 @@ struct LayerCells {
   const int* IBOUND;
   double* head;
   const float *top, *bottom;
-  double* water;       ///< null where thickness does not follow the head
-  const double* fall;  ///< null where water never falls freely onto the cells
+  double* water;  ///< null where thickness does not follow the head
+  double* fall;   ///< null where water never falls freely onto the cells
   std::uint8_t* thirst;
 
   LayerCells(const GRIDDATA& grid, const FlowLayer& layer)
@@ -38,12 +42,32 @@ struct LayerCells {
   bool is_low(int i) const {
     return water != nullptr && IBOUND[i] > 0 && head[i] <= double(bottom[i]);
   }
+  bool holds_film(int i) const {
+    return water != nullptr && IBOUND[i] > 0 && (is_low(i) || water[i] <= 2 * film(i));
+  }
   /// For the row that begins here.
   bool has_low_heads(int first) const {
     int low = 0;
     for (int i = first; i < first + columns; ++i)
       low |= int(IBOUND[i] > 0) & int(head[i] <= double(bottom[i]));
     return low != 0;
+  }
+  /// Looks for few cells in the row that begins here: first without a branch.
+  template <class Kind, class Action>
+  void for_each(int first, Kind is_of_kind, Action action) const {
+    int some = 0;
+    for (int i = first; i < first + columns; ++i) some |= is_of_kind(i);
+    for (int i = first; i < first + columns && some != 0; ++i)
+      if (is_of_kind(i) != 0) action(i);
+  }
+  /// Goes through the cells beside one, and tells whether they are in the same row.
+  template <class Visit>
+  void visit_beside(int i, Visit visit) const {
+    const int column = i % columns;
+    if (column > 0) visit(i - 1, true);
+    if (column + 1 < columns) visit(i + 1, true);
+    if (i >= columns) visit(i - columns, false);
+    if (i + columns < count) visit(i + columns, false);
   }
   /// Whether the cell has run dry in this time step.
   bool has_dried(int i) const {
@@ -55,19 +79,41 @@ struct LayerCells {
       most = std::max(most, thirst[i]);
     return most >= WaterTables::MOST_THIRST;
   }
-  bool holds_remains(int i) const {
-    return water != nullptr && IBOUND[i] > 0 && water[i] < KEPT * height(i);
+  /// 1 or 0, to ask a whole row at once.
+  int is_thin(int i) const {
+    return int(IBOUND[i] > 0) & int(water[i] > 0) & int(water[i] < THIN * height(i));
   }
 };
 
-/// Water falls by the head above alone, but the solvers take it for a flow between both heads: one
-/// that sinks drags the upper one along. Where that matters, the upper head becomes the one from
-/// which as much falls as in the equations.
-void lift_dragged_heads(const LayerCells& upper, const LayerCells& lower, const float* CONDVERT) {
-  for (int i = 0; i < upper.count; ++i)
-    if (lower.fall[i] < 0 && upper.IBOUND[i] > 0 && lower.IBOUND[i] != 0 &&
-        (upper.is_low(i) || upper.water[i] <= 2 * upper.film(i)))
-      upper.head[i] += double(lower.top[i]) - lower.head[i] + lower.fall[i] / double(CONDVERT[i]);
+/// `fall` becomes what came into the cells from above by the last solution; where a head has passed
+/// the top, about what would have held it there.
+void measure_inflows(const LayerCells& upper, const LayerCells& lower, const FlowLayer& layer,
+                     const float* CONDVERT) {
+  const Inflow* inflow = layer.tables.inflow.data();
+  const auto may_fall = [&](int i) {
+    return int(lower.head[i] < double(lower.top[i])) | int(lower.fall[i] != 0) |
+           int(inflow[i] != Inflow::joins);
+  };
+  const auto measure = [&](int i) {
+    if (upper.IBOUND[i] == 0 || lower.IBOUND[i] == 0) return;
+    const double C = double(CONDVERT[i]), above_top = lower.head[i] - double(lower.top[i]);
+    double flow = C * (upper.head[i] - lower.head[i]) + lower.fall[i];
+    const bool is_film = upper.holds_film(i), is_low = upper.is_low(i);
+    // Water falls by the head above alone, but the solvers take it for a flow between both heads:
+    // one that sinks drags the upper one along. In a film that matters.
+    if (is_film && lower.fall[i] < 0) upper.head[i] = double(lower.top[i]) + flow / C;
+    if (layer.vertical.empty()) return;
+    if (inflow[i] == Inflow::rests)
+      flow -= grip(layer, i, lower.height(i), C) * above_top;
+    else if (inflow[i] == (above_top < 0 ? Inflow::joins : Inflow::falls))
+      flow -= 2 * transmissivity(layer, i, lower.height(i)) * above_top;
+    // A film gives what it gets, whatever the lower cell takes.
+    const bool gives_all =
+        inflow[i] == Inflow::falls ? is_film && above_top <= 2 * upper.film(i) : is_low;
+    lower.fall[i] = gives_all ? std::numeric_limits<double>::infinity() : flow;
+  };
+  for (int first = 0; first < lower.count; first += lower.columns)
+    lower.for_each(first, may_fall, measure);
 }
 
 /// Tells what heads that can't be right mean.
@@ -81,13 +127,11 @@ class ImpossibleHeads {
     const auto is_lower = [&](const LayerCells& others, int neighbour) {
       return others.is_low(neighbour) && others.head[neighbour] < cells.head[i];
     };
-    const int column = i % cells.columns;
-    return (column > 0 && is_lower(cells, i - 1)) ||
-           (column + 1 < cells.columns && is_lower(cells, i + 1)) ||
-           (i >= cells.columns && is_lower(cells, i - cells.columns)) ||
-           (i + cells.columns < cells.count && is_lower(cells, i + cells.columns)) ||
-           (layer > 0 && is_lower(layers_[layer - 1], i)) ||
-           (layer + 1 < layers_.size() && is_lower(layers_[layer + 1], i));
+    bool waits = (layer > 0 && is_lower(layers_[layer - 1], i)) ||
+                 (layer + 1 < layers_.size() && is_lower(layers_[layer + 1], i));
+    cells.visit_beside(i,
+                       [&](int neighbour, bool) { waits = waits || is_lower(cells, neighbour); });
+    return waits;
   }
   /// Rain on a cell whose lower neighbour has just run dry may have no way out: its head rises
   /// without end. Such a cell runs dry, too, and the rain passes on.
@@ -126,16 +170,21 @@ class Guesses {
  private:
   void look_at(std::size_t layer, int i, std::vector<int>& lent) {
     constexpr double NEXT_TO_NOTHING = 0.03;  // of a cell's height
+    constexpr int LACK = 6;                   // counts as much as so many iterations of waiting
     const LayerCells& cells = layers_[layer];
     const bool is_low = cells.is_low(i);
     if (!is_low && !heads_.is_stranded(layer, i)) return;
     const bool waits = is_low && heads_.waits(layer, i);
-    const auto thirst = std::uint8_t(cells.thirst[i] + (waits ? 1 : WaterTables::LACK));
+    // Just below the bottom the equations may only have overshot.
+    const bool is_deep = !is_low || double(cells.bottom[i]) - cells.head[i] >= cells.water[i];
+    const auto thirst = std::uint8_t(cells.thirst[i] + (is_deep && !waits ? LACK : 1));
     const bool is_last_time = thirst >= WaterTables::MOST_THIRST;
     if (is_last_time && (!is_low || cells.water[i] <= NEXT_TO_NOTHING * cells.height(i))) {
-      cells.thirst[i] = thirst;
+      const bool was_wetted = cells.thirst[i] >= WaterTables::MOST_THIRST;
+      cells.thirst[i] = was_wetted ? WaterTables::DRY_FOR_GOOD : WaterTables::MOST_THIRST;
       guess(cells, i, 0);
-      if (layer > 0 && layers_[layer - 1].holds_remains(i)) dry_remains(layers_[layer - 1], i);
+      if (layer > 0 && layers_[layer - 1].water != nullptr && layers_[layer - 1].is_thin(i) != 0)
+        dry_remains(layers_[layer - 1], i);
       return;
     }
     if (!is_last_time) cells.thirst[i] = thirst;
@@ -157,14 +206,14 @@ class Guesses {
   std::vector<std::pair<double*, double>> guesses_;  ///< none counts before all heads are seen
 };
 
-/// The part of its way to the head that a level goes, from the ratio of this way to the last one:
-/// less where it swings, more where it creeps.
-float next_part(float part, float ratio) {
-  constexpr float LEAST = 0.05F, MOST = 4, SLOWER = 0.5F, FASTER = 1.5F;
-  const bool creeps = ratio > 1 - 1 / FASTER;
-  const float factor = creeps ? FASTER : std::max(1 / (1 - ratio), SLOWER);
-  if (ratio < 0) part = std::min(part, 1.0F);
-  return std::clamp(part * factor, LEAST, creeps ? MOST : std::max(part, 1.0F));
+/// How many times its way to the head a level goes, from this way and the last one: a part where it
+/// leaps up, less each time that it swings back, and more and more while it creeps.
+float next_part(float part, float way, float last_way) {
+  constexpr float LEAP = 1.1F, PART_OF_LEAP = 0.7F, SWINGING = 0.93F, FASTER = 1.5F, MOST = 16;
+  const float ratio = last_way != 0 ? way / last_way : 0;
+  if (way > LEAP) return PART_OF_LEAP;
+  if (ratio < 0) return std::min(part, 1.0F) * SWINGING;
+  return std::min(part * (ratio < 1 - 1 / FASTER ? 1 / (1 - ratio) : FASTER), MOST);
 }
 
 /// The levels go all the way to the heads.
@@ -179,7 +228,6 @@ void take_heads(const LayerCells& cells) {
 /// half of the way from 1 to 100 is 10. What stands above the top changes no thickness.
 void approach_heads(const LayerCells& cells, const WaterTables& tables) {
   float *way = tables.way.data(), *part = tables.part.data();
-  std::uint8_t* passes = tables.passes.data();
   for (int i = 0; i < cells.count; ++i) {
     const double height = cells.height(i), film = cells.film(i);
     const double before = cells.water[i], now = cells.head[i] - double(cells.bottom[i]);
@@ -187,9 +235,8 @@ void approach_heads(const LayerCells& cells, const WaterTables& tables) {
     const double from = std::clamp(before, film, height), to = std::min(now, height);
     const float last_way = way[i];
     way[i] = float(std::log(to / from));
-    part[i] = next_part(part[i], last_way != 0 ? way[i] / last_way : 0);
-    if ((now >= height) != (before >= height) && passes[i] < WaterTables::MOST_PASSES) ++passes[i];
-    const double water = from * std::exp(double(part[i] * way[i]));
+    part[i] = next_part(part[i], way[i], last_way);
+    const double water = std::clamp(from * std::exp(double(part[i] * way[i])), film, height);
     const bool is_full = now > height && water > 0.99 * height;
     if (part[i] != 1 && way[i] != 0 && !is_full) cells.head[i] = double(cells.bottom[i]) + water;
   }
@@ -200,7 +247,6 @@ void approach_heads(const LayerCells& cells, const WaterTables& tables) {
 void begin(const LayerCells& cells, WaterTables& tables) {
   std::fill(tables.way.begin(), tables.way.end(), 0.0F);
   std::fill(tables.part.begin(), tables.part.end(), 1.0F);
-  std::fill(tables.passes.begin(), tables.passes.end(), std::uint8_t(0));
   std::fill(tables.thirst.begin(), tables.thirst.end(), std::uint8_t(0));
   tables.lent.clear();
   for (int i = 0; i < cells.count; ++i)
@@ -215,35 +261,58 @@ void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
   const auto make_room = [&grid](auto&... arrays) {
     (arrays.allocate(grid.NCOLS, grid.NROWS), ...);
   };
-  if (layer.rebuilt) make_room(tables.water, tables.way, tables.part, tables.passes, tables.thirst);
-  if (layer.free_fall && layer.number > 1) make_room(tables.fall);
+  if (layer.rebuilt) make_room(tables.water, tables.way, tables.part, tables.thirst);
+  if (layer.free_fall && layer.number > 1) make_room(tables.fall, tables.inflow, tables.has_turned);
 }
 
 void follow_heads(int KITERNO, int GRIDNUM) {
-  constexpr int ALL_THE_WAY = 5;  // iterations; most time steps have ended then
+  constexpr int ALL_THE_WAY = 3;  // iterations; steps without dry cells have mostly ended then
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   std::vector<LayerCells> layers;
   for (const FlowLayer& layer : flow.layers) layers.emplace_back(grid, layer);
-  if (KITERNO > 1) {
-    for (std::size_t k = 0; k + 1 < layers.size(); ++k)
-      if (layers[k].water != nullptr && layers[k + 1].fall != nullptr)
-        lift_dragged_heads(layers[k], layers[k + 1], grid.CONDVERT.slice(int(k) + 1).data());
-    Guesses(layers, flow).apply();
-  }
+  for (std::size_t k = 0; k + 1 < layers.size(); ++k)
+    if (layers[k + 1].fall != nullptr)
+      measure_inflows(layers[k], layers[k + 1], flow.layers[k + 1],
+                      grid.CONDVERT.slice(int(k) + 1).data());
+  if (KITERNO > 1) Guesses(layers, flow).apply();
   for (std::size_t k = 0; k < layers.size(); ++k) {
+    WaterTables& tables = flow.layers[k].tables;
+    if (KITERNO <= 1) std::fill(tables.has_turned.begin(), tables.has_turned.end(), false);
     if (layers[k].water == nullptr) continue;
-    if (KITERNO <= 1) begin(layers[k], flow.layers[k].tables);
-    if (KITERNO > ALL_THE_WAY) approach_heads(layers[k], flow.layers[k].tables);
+    if (KITERNO <= 1) begin(layers[k], tables);
+    if (KITERNO > ALL_THE_WAY) approach_heads(layers[k], tables);
     take_heads(layers[k]);
   }
+}
+
+void let_thin_water_drain(GRIDDATA& grid, const FlowLayer& layer, int row) {
+  const LayerCells cells(grid, layer);
+  if (cells.water == nullptr) return;
+  const float* CONDROW = grid.CONDROW.slice(layer.number).data();
+  const float* CONDCOL = grid.CONDCOL.slice(layer.number).data();
+  double* CELLDIAG = grid.CELLDIAG.slice(layer.number).data();
+  double* CELLRHS = grid.CELLRHS.slice(layer.number).data();
+  const auto is_thin = [&](int i) { return cells.is_thin(i); };
+  cells.for_each((row - 1) * cells.columns, is_thin, [&](int i) {
+    const double head = cells.head[i];
+    double outflow = 0;
+    cells.visit_beside(i, [&](int neighbour, bool in_row) {
+      const float C = (in_row ? CONDROW : CONDCOL)[std::min(i, neighbour)];
+      if (cells.IBOUND[neighbour] != 0)
+        outflow += double(C) * std::max(head - cells.head[neighbour], 0.0);
+    });
+    const double slope = outflow / cells.water[i];
+    CELLDIAG[i] -= slope;
+    CELLRHS[i] -= slope * head;
+  });
 }
 
 void lend_water(GRIDDATA& grid, const FLOWDATA& flow) {
   for (const FlowLayer& layer : flow.layers) {
     const LayerCells cells(grid, layer);
     for (const int i : layer.tables.lent) {
-      const double C = double(layer.conductivity.data()[i]) * cells.height(i);
+      const double C = transmissivity(layer, i, cells.height(i));
       grid.CELLDIAG.slice(layer.number).data()[i] -= C;
       grid.CELLRHS.slice(layer.number).data()[i] -= C * double(cells.bottom[i]);
     }

@@ -33,7 +33,8 @@ bool CellConversions::wetting_is_due() const {
 bool CellConversions::wet(int column, int row) {
   const int k = layer_.number;
   const float WETDRY = layer_.WETDRY(column, row);
-  if (WETDRY == 0 || layer_.tables.thirst(column, row) >= WaterTables::DRY_FOR_GOOD) return false;
+  std::uint8_t& thirst = layer_.tables.thirst(column, row);
+  if (WETDRY == 0 || thirst >= WaterTables::DRY_FOR_GOOD) return false;
   const double bottom = double(grid_.bottom(k)(column, row)), threshold = double(std::abs(WETDRY));
   double head = 0;
   const auto wets = [&](int c, int r, int layer) {
@@ -52,6 +53,7 @@ bool CellConversions::wet(int column, int row) {
   const double water = layer_.tables.water(column, row) = double(flow_.WETFACTOR) * rise;
   grid_.HNEW(column, row, k) = bottom + water;
   grid_.IBOUND(column, row, k) = WETTED;
+  thirst = WaterTables::MOST_THIRST;
   any_wetted_ = true;
   add("WET", column, row);
   return true;

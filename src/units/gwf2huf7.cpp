@@ -4,6 +4,7 @@
 
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
+#include "flow/falling_water.hpp"
 #include "flow/layer_preparation.hpp"
 #include "units/cross_flows.hpp"
 #include "units/unit_sums.hpp"
@@ -36,18 +37,25 @@ struct LayerRow {
 class CellProperties {
  public:
   CellProperties(GRIDDATA& grid, const HUFDATA& huf)
-      : grid_(grid), huf_(huf), span_(grid.NCOLS), sum_(span_.from), columns_(sum_) {}
+      : grid_(grid),
+        huf_(huf),
+        span_(grid.NCOLS),
+        sum_(span_.from),
+        columns_(sum_),
+        free_(sum_.size()) {}
 
   void form_horizontal_conductivities(int layer, int row, View2<const float> thickness);
-  void form_vertical_conductances(int layer, int row, const WaterTables& below);
+  void join_layers(int layer, int row, const FLOWDATA& flow);
 
  private:
+  void form_vertical_conductances(int layer, int row, double lower_part, float* conductances);
   [[noreturn]] void stop_at_closed_unit(int column, int row) const;
 
   GRIDDATA& grid_;
   const HUFDATA& huf_;
   Span span_;
   std::vector<double> sum_, columns_;
+  std::vector<float> free_;  ///< conductances for water that falls
 };
 
 /// HKLAY = sum of HK x thickness / thickness of the water.
@@ -68,27 +76,31 @@ void CellProperties::form_horizontal_conductivities(int layer, int row,
   }
 }
 
-/// CONDVERT = area / sum of thickness x resistivity between the middles of the water in a cell and
-/// in the one below. Water that falls into the lower cell meets no resistance there.
-void CellProperties::form_vertical_conductances(int layer, int row, const WaterTables& below) {
+/// Area / sum of thickness x resistivity between the middle of the water in a cell and the top of
+/// the one below, or the middle of that cell if it resists.
+void CellProperties::form_vertical_conductances(int layer, int row, double lower_part,
+                                                float* conductances) {
   const LayerRow upper(grid_, layer, row), lower(grid_, layer + 1, row);
   for (std::size_t c = 0; c < sum_.size(); ++c) {
     const double top = double(lower.top[c]), bottom = double(lower.bottom[c]);
-    const double part = lower.follows_head
-                            ? WaterTables::resisting_part(below.passes.slice(row).data()[c],
-                                                          lower.head[c], top, bottom)
-                            : 1;
     const bool joined = upper.IBOUND[c] != 0 && lower.IBOUND[c] != 0;
-    span_.from[c] = top - 0.5 * part * (top - bottom);
+    span_.from[c] = top - lower_part * (top - bottom);
     span_.to[c] = joined ? 0.5 * (upper.water_surface(c) + double(upper.bottom[c])) : span_.from[c];
   }
   sum_units(huf_, &HydrogeologicUnit::resistivity, row, span_, sum_);
-  float* CONDVERT = grid_.CONDVERT.slice(layer).slice(row).data();
   const float *DELR = grid_.DELR.data(), DELC = grid_.DELC(row);
   for (std::size_t c = 0; c < sum_.size(); ++c) {
     if (sum_[c] > NO_WAY_THROUGH) stop_at_closed_unit(int(c) + 1, row);
-    CONDVERT[c] = sum_[c] > 0 ? float(double(DELR[c]) * double(DELC) / sum_[c]) : 0;
+    conductances[c] = sum_[c] > 0 ? float(double(DELR[c]) * double(DELC) / sum_[c]) : 0;
   }
+}
+
+/// Water that falls into the lower cell meets no resistance there.
+void CellProperties::join_layers(int layer, int row, const FLOWDATA& flow) {
+  form_vertical_conductances(layer, row, 0.5, grid_.CONDVERT.slice(layer).slice(row).data());
+  if (grid_.LAYTHEAD(layer + 1) == 0 || !water_may_fall(grid_, flow, layer + 1, row)) return;
+  form_vertical_conductances(layer, row, 0, free_.data());
+  choose_inflows(grid_, flow, layer + 1, row, free_.data());
 }
 
 /// Names the first unit within the span that lets no water through.
@@ -184,7 +196,7 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
   for (int r = 1; r <= grid.NROWS; ++r)
     for (int k = 1; k <= grid.NLAYS; ++k) {
       if (is_due(k)) cells.form_horizontal_conductivities(k, r, thickness.slice(k));
-      if (joint_is_due(k)) cells.form_vertical_conductances(k, r, flow.layer(k + 1).tables);
+      if (joint_is_due(k)) cells.join_layers(k, r, flow);
     }
 
   // A cell that goes may have been the only way out of the one above.

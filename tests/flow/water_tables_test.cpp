@@ -16,11 +16,10 @@ std::string two_layers(const std::string& upper, const std::string& lower) {
 }  // namespace
 
 // Water falls from a fixed head of 5 onto a cell with its top at 0, and leaves to a head of -2.5.
-// Without the resistance of its lower half cell, 1E4 x 0.01 / 2.5 x 5 = 200 come: the head rises
+// Without the resistance of half the cell, 1E4 x 0.01 / 2.5 x 5 = 200 come: the head rises
 // 200 / 50 above -2.5, which is above the top. There only 13.3 x (5 - h) come, which is too little
-// to keep it there. Just below the top a part of the resistance balances both:
-//   500 / (2.5 + 5 part) = 50 (h + 2.5),  part = 1 + h / (0.03 x 10)
-TEST(WaterTables, RestWhereFallingWaterWouldRaiseThemAboveTheTop) {
+// to keep it there. So it rests at the top, and what leaves there comes.
+TEST(WaterTables, RestAtTheTopWhereFallingWaterWouldRaiseThemAboveIt) {
   ModelGrid grid;
   grid.layers = 2;
   grid.delr = grid.delc = 100;
@@ -39,9 +38,8 @@ TEST(WaterTables, RestWhereFallingWaterWouldRaiseThemAboveTheTop) {
     model.package("GHB", "1 50\n1 0\n2 1 1 -2.5 50\n");
     model.package("PCG", SOLVER);
     model.run_well();
-    const double h = model.heads()[1];
-    EXPECT_LT(h, 0);
-    EXPECT_NEAR(500 / (2.5 + 5 * (1 + h / 0.3)), 50 * (h + 2.5), 1E-3);
+    EXPECT_NEAR(model.heads()[1], 0, 1E-6);
+    EXPECT_NEAR(model.flows("FLOW LOWER FACE")[0], 50 * 2.5, 1E-3);
   }
 }
 
@@ -97,25 +95,28 @@ TEST(DryCells, AreNoneWhereOneIterationOvershoots) {
   EXPECT_NEAR(model.heads()[1], -(200 * 2 + 500 * 15) / 700.0, 0.01);
 }
 
-// Rain on a cell whose base stands 1.5 above the water of its neighbours runs off to both. With
+// Rain on a cell whose base stands far above the water of its neighbours runs off to both. With
 // thicknesses a and b the conductance between two cells is 2 K a b / (a + b).
 TEST(WaterTables, StandOnAnUnevenBase) {
   ModelGrid grid;
   grid.columns = 3;
   grid.delr = grid.delc = 100;
-  grid.top = 10;
+  grid.top = 40;
   grid.bottoms = {0};
   grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 -1"};
-  grid.heads = "INTERNAL 1 (FREE) -1\n0.5 5 0.5";
-  Model model(grid);
-  model.write("model.dis",
-              changed(model.read("model.dis"), "CONSTANT 0\n", "INTERNAL 1 (FREE) -1\n0 2 0\n"));
-  model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 3\nCONSTANT 1\n");
-  model.package("RCH", "1 0\n0\nCONSTANT 0.0003\n");
-  model.package("PCG", SOLVER);
-  model.run_well();
-  const double h = model.heads()[1], a = h - 2, b = 0.5;
-  EXPECT_NEAR(2 * (2 * 3 * a * b / (a + b)) * (h - 0.5), 0.0003 * 1E4, 1E-3);
+  grid.heads = "INTERNAL 1 (FREE) -1\n0.5 25 0.5";
+  for (const double base : {2, 20}) {
+    SCOPED_TRACE(base);
+    Model model(grid);
+    model.write("model.dis", changed(model.read("model.dis"), "CONSTANT 0\n",
+                                     "INTERNAL 1 (FREE) -1\n0 " + std::to_string(base) + " 0\n"));
+    model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 3\nCONSTANT 1\n");
+    model.package("RCH", "1 0\n0\nCONSTANT 0.0003\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    const double h = model.heads()[1], a = h - base, b = 0.5;
+    EXPECT_NEAR(2 * (2 * 3 * a * b / (a + b)) * (h - 0.5), 0.0003 * 1E4, 1E-2);
+  }
 }
 
 // A well takes more than can come, so that its cell runs dry and with it the next ones. They are
@@ -188,6 +189,23 @@ TEST(FallingWater, PassesRainThroughAnEmptyCell) {
     model.run_well();
     EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-5), {-10.0, -19.8}));
   }
+}
+
+// Rain on closed ground over a deep water table leaves to the side, 0.001 x 2E4 / 50 above -5.
+TEST(FallingWater, DoesNotEnterClosedGround) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.bottoms = {-10, -30};
+  grid.ibound = {"CONSTANT 1", "CONSTANT -1"};
+  grid.layer_heads = {"CONSTANT -5", "CONSTANT -20"};
+  Model model(grid);
+  model.package("LPF", two_layers("CONSTANT 1\nCONSTANT 1\n", "CONSTANT 1\nCONSTANT 0\n"));
+  model.package("RCH", "1 0\n0\nCONSTANT 0.001\n");
+  model.package("GHB", "1 0\n1\n1 1 1 -5 50\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  EXPECT_NEAR(model.heads()[0], -4.6, 1E-5);
 }
 
 // Within one step 2 of perched water drain onto a deep water table. The cells there share

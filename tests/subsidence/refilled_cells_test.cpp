@@ -9,7 +9,7 @@ namespace {
 constexpr double BOTTOM = 25, ELASTIC = 1e-4, VIRGIN = 0.02, DAYS = 200, AREA = 1e4;
 
 /// Two cells are 60 m deep and follow a boundary for three steps, in the last two at 50 and 27 m.
-/// The third one beside them ends at 25 m.
+/// The third one beside them ends at 25 m, and a well empties it in the first step.
 Model model_with(const std::string& type, const std::string& input, const std::string& status,
                  const std::string& start, const std::string& first_stage) {
   ModelGrid grid;
@@ -27,6 +27,7 @@ Model model_with(const std::string& type, const std::string& input, const std::s
                 "CONSTANT 0.1\nCONSTANT 0.5\n");
   model.package("GHB",
                 "1 0\n1\n1 1 1 " + first_stage + " 5000\n1\n1 1 1 50 5000\n1\n1 1 1 27 5000\n");
+  model.package("WEL", "1 0\n1\n1 1 3 -1000\n0\n0\n");
   model.package("PCG", "500 50 1\n1e-6 1e-4 1 0 0 0 1\n");
   model.package(type, input);
   model.run_well();
