@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -23,7 +24,7 @@ struct InflowRow {
   float* CONDVERT;
   double* fall;
   Inflow* inflow;
-  bool* has_turned;
+  std::uint8_t* turns;
 
   InflowRow(GRIDDATA& grid, const WaterTables& tables, int layer, int row)
       : IBOUND(grid.IBOUND.slice(layer).slice(row).data()),
@@ -34,16 +35,17 @@ struct InflowRow {
         CONDVERT(grid.CONDVERT.slice(layer - 1).slice(row).data()),
         fall(tables.fall.slice(row).data()),
         inflow(tables.inflow.slice(row).data()),
-        has_turned(tables.has_turned.slice(row).data()) {}
+        turns(tables.turns.slice(row).data()) {}
 
   /// The first time that the head passes the top, the inflow follows. From then on `fall` decides,
   /// which holds what the cell takes with its head at the top.
   Inflow next_inflow(int i, double free) {
     const Inflow by_head = head[i] < double(top[i]) ? Inflow::falls : Inflow::joins;
     if (IBOUND[i] < 0 || inflow[i] == by_head) return by_head;
-    if (inflow[i] != Inflow::rests && !has_turned[i]) {
-      has_turned[i] = true;
-      return by_head;
+    if (inflow[i] != Inflow::rests) {
+      const bool is_first_turn = turns[i] == 0;
+      if (turns[i] < std::numeric_limits<std::uint8_t>::max()) ++turns[i];
+      if (is_first_turn) return by_head;
     }
     const double above = upper_head[i] - double(top[i]);
     if (std::isinf(fall[i]) || (inflow[i] != Inflow::falls && fall[i] >= free * above))

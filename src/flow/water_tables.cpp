@@ -90,6 +90,7 @@ struct LayerCells {
 void measure_inflows(const LayerCells& upper, const LayerCells& lower, const FlowLayer& layer,
                      const float* CONDVERT) {
   const Inflow* inflow = layer.tables.inflow.data();
+  const std::uint8_t* turns = layer.tables.turns.data();
   const auto may_fall = [&](int i) {
     return int(lower.head[i] < double(lower.top[i])) | int(lower.fall[i] != 0) |
            int(inflow[i] != Inflow::joins);
@@ -106,7 +107,8 @@ void measure_inflows(const LayerCells& upper, const LayerCells& lower, const Flo
     if (inflow[i] == Inflow::rests)
       flow -= grip(layer, i, lower.height(i), C) * above_top;
     else if (inflow[i] == (above_top < 0 ? Inflow::joins : Inflow::falls))
-      flow -= 2 * transmissivity(layer, i, lower.height(i)) * above_top;
+      flow -=
+          2 * transmissivity(layer, i, lower.height(i)) * above_top / std::max(1, int(turns[i]));
     // A film gives what it gets, whatever the lower cell takes.
     const bool gives_all =
         inflow[i] == Inflow::falls ? is_film && above_top <= 2 * upper.film(i) : is_low;
@@ -262,7 +264,7 @@ void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
     (arrays.allocate(grid.NCOLS, grid.NROWS), ...);
   };
   if (layer.rebuilt) make_room(tables.water, tables.way, tables.part, tables.thirst);
-  if (layer.free_fall && layer.number > 1) make_room(tables.fall, tables.inflow, tables.has_turned);
+  if (layer.free_fall && layer.number > 1) make_room(tables.fall, tables.inflow, tables.turns);
 }
 
 void follow_heads(int KITERNO, int GRIDNUM) {
@@ -278,7 +280,7 @@ void follow_heads(int KITERNO, int GRIDNUM) {
   if (KITERNO > 1) Guesses(layers, flow).apply();
   for (std::size_t k = 0; k < layers.size(); ++k) {
     WaterTables& tables = flow.layers[k].tables;
-    if (KITERNO <= 1) std::fill(tables.has_turned.begin(), tables.has_turned.end(), false);
+    if (KITERNO <= 1) std::fill(tables.turns.begin(), tables.turns.end(), std::uint8_t(0));
     if (layers[k].water == nullptr) continue;
     if (KITERNO <= 1) begin(layers[k], tables);
     if (KITERNO > ALL_THE_WAY) approach_heads(layers[k], tables);

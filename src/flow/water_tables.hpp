@@ -45,7 +45,7 @@ struct WaterTables {
   // Empty where water never falls freely onto the cells.
   Array2<double> fall;  ///< see falling_water.hpp
   Array2<Inflow> inflow;
-  Array2<bool> has_turned;  ///< whether the inflow has followed the head past the top
+  Array2<std::uint8_t> turns;  ///< of the head past the top
 };
 
 void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer);
