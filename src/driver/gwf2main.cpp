@@ -300,7 +300,7 @@ void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
 /// SIP makes one sweep a call, but water tables are to follow heads, not sweeps. Once a step takes
 /// long, the equations stand for several sweeps.
 bool may_keep_equations(int KITERNO, int sweeps) {
-  constexpr int LONG = 15, MOST_SWEEPS = 10;
+  constexpr int LONG = 10, MOST_SWEEPS = 7;
   if (!current<GRIDDATA>().active(SIP) || KITERNO <= LONG || sweeps >= MOST_SWEEPS) return false;
   const std::vector<FlowLayer>& layers = current<FLOWDATA>().layers;
   return std::any_of(layers.begin(), layers.end(),

@@ -171,8 +171,8 @@ class Guesses {
 
  private:
   void look_at(std::size_t layer, int i, std::vector<int>& lent) {
-    constexpr double NEXT_TO_NOTHING = 0.03;  // of a cell's height
-    constexpr int LACK = 6;                   // counts as much as so many iterations of waiting
+    constexpr double NEXT_TO_NOTHING = 0.03;            // of a cell's height
+    constexpr int LACK = WaterTables::MOST_THIRST / 2;  // the others only wait
     const LayerCells& cells = layers_[layer];
     const bool is_low = cells.is_low(i);
     if (!is_low && !heads_.is_stranded(layer, i)) return;

@@ -32,7 +32,7 @@ enum class Inflow : std::uint8_t {
 /// The cells of one layer, in plain arrays: every outer iteration passes through all of them.
 /// Besides `water`, `fall` and `inflow` they belong to a time step.
 struct WaterTables {
-  static constexpr std::uint8_t MOST_THIRST = 12;                ///< then a cell runs dry
+  static constexpr std::uint8_t MOST_THIRST = 18;                ///< then a cell runs dry
   static constexpr std::uint8_t DRY_FOR_GOOD = MOST_THIRST + 1;  ///< it had been wetted
 
   // Empty where thickness does not follow the head.
