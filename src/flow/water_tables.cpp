@@ -176,9 +176,12 @@ class Guesses {
     const LayerCells& cells = layers_[layer];
     const bool is_low = cells.is_low(i);
     if (!is_low && !heads_.is_stranded(layer, i)) return;
-    const bool waits = is_low && heads_.waits(layer, i);
+    const double lacking = double(cells.bottom[i]) - cells.head[i];
+    // A film that gets nothing rests at the bottom.
+    const bool rests = cells.water[i] <= cells.film(i) && lacking < cells.film(i);
+    const bool waits = is_low && (rests || heads_.waits(layer, i));
     // Just below the bottom the equations may only have overshot.
-    const bool is_deep = !is_low || double(cells.bottom[i]) - cells.head[i] >= cells.water[i];
+    const bool is_deep = !is_low || lacking >= cells.water[i];
     const auto thirst = std::uint8_t(cells.thirst[i] + (is_deep && !waits ? LACK : 1));
     const bool is_last_time = thirst >= WaterTables::MOST_THIRST;
     if (is_last_time && (!is_low || cells.water[i] <= NEXT_TO_NOTHING * cells.height(i))) {
