@@ -7,7 +7,6 @@
 
 #include "driver/gwf2main.hpp"
 
-#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -301,10 +300,8 @@ void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
 /// long, the equations stand for several sweeps.
 bool may_keep_equations(int KITERNO, int sweeps) {
   constexpr int LONG = 10, MOST_SWEEPS = 7;
-  if (!current<GRIDDATA>().active(SIP) || KITERNO <= LONG || sweeps >= MOST_SWEEPS) return false;
-  const std::vector<FlowLayer>& layers = current<FLOWDATA>().layers;
-  return std::any_of(layers.begin(), layers.end(),
-                     [](const FlowLayer& layer) { return layer.rebuilt; });
+  const GRIDDATA& grid = current<GRIDDATA>();
+  return grid.active(SIP) && KITERNO > LONG && sweeps < MOST_SWEEPS && follows_head(grid);
 }
 
 /// Tells of cells whose heads no equation holds.

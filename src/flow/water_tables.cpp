@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <limits>
 #include <string>
 #include <utility>
@@ -45,19 +46,18 @@ struct LayerCells {
   bool holds_film(int i) const {
     return water != nullptr && IBOUND[i] > 0 && (is_low(i) || water[i] <= 2 * film(i));
   }
-  /// For the row that begins here.
-  bool has_low_heads(int first) const {
-    int low = 0;
-    for (int i = first; i < first + columns; ++i)
-      low |= int(IBOUND[i] > 0) & int(head[i] <= double(bottom[i]));
-    return low != 0;
-  }
-  /// Looks for few cells in the row that begins here: first without a branch.
-  template <class Kind, class Action>
-  void for_each(int first, Kind is_of_kind, Action action) const {
+  /// Asks the row that begins here without a branch; `is_of_kind` returns 1 or 0.
+  template <class Kind>
+  bool has(int first, Kind is_of_kind) const {
     int some = 0;
     for (int i = first; i < first + columns; ++i) some |= is_of_kind(i);
-    for (int i = first; i < first + columns && some != 0; ++i)
+    return some != 0;
+  }
+  /// For few cells in a row.
+  template <class Kind, class Action>
+  void for_each(int first, Kind is_of_kind, Action action) const {
+    if (!has(first, is_of_kind)) return;
+    for (int i = first; i < first + columns; ++i)
       if (is_of_kind(i) != 0) action(i);
   }
   /// Goes through the cells beside one, and tells whether they are in the same row.
@@ -74,12 +74,13 @@ struct LayerCells {
     return water != nullptr && IBOUND[i] == 0 && thirst[i] >= WaterTables::MOST_THIRST;
   }
   bool has_dried_cells(int first) const {
-    std::uint8_t most = 0;
-    for (int i = first; i < first + columns && water != nullptr; ++i)
-      most = std::max(most, thirst[i]);
-    return most >= WaterTables::MOST_THIRST;
+    return water != nullptr &&
+           has(first, [&](int i) { return int(thirst[i] >= WaterTables::MOST_THIRST); });
   }
-  /// 1 or 0, to ask a whole row at once.
+  bool has_low_heads(int first) const {
+    return has(first,
+               [&](int i) { return int(IBOUND[i] > 0) & int(head[i] <= double(bottom[i])); });
+  }
   int is_thin(int i) const {
     return int(IBOUND[i] > 0) & int(water[i] > 0) & int(water[i] < THIN * height(i));
   }
@@ -118,41 +119,32 @@ void measure_inflows(const LayerCells& upper, const LayerCells& lower, const Flo
     lower.for_each(first, may_fall, measure);
 }
 
-/// Tells what heads that can't be right mean.
-class ImpossibleHeads {
- public:
-  explicit ImpossibleHeads(const std::vector<LayerCells>& layers) : layers_(layers) {}
+/// A low cell beside a lower one may only be pulled down by that, and waits.
+bool waits_for_water(const std::vector<LayerCells>& layers, std::size_t layer, int i) {
+  const LayerCells& cells = layers[layer];
+  const auto is_lower = [&](const LayerCells& others, int neighbour) {
+    return others.is_low(neighbour) && others.head[neighbour] < cells.head[i];
+  };
+  bool waits = (layer > 0 && is_lower(layers[layer - 1], i)) ||
+               (layer + 1 < layers.size() && is_lower(layers[layer + 1], i));
+  cells.visit_beside(i, [&](int neighbour, bool) { waits = waits || is_lower(cells, neighbour); });
+  return waits;
+}
 
-  /// A low cell beside a lower one may only be pulled down by that, and waits.
-  bool waits(std::size_t layer, int i) const {
-    const LayerCells& cells = layers_[layer];
-    const auto is_lower = [&](const LayerCells& others, int neighbour) {
-      return others.is_low(neighbour) && others.head[neighbour] < cells.head[i];
-    };
-    bool waits = (layer > 0 && is_lower(layers_[layer - 1], i)) ||
-                 (layer + 1 < layers_.size() && is_lower(layers_[layer + 1], i));
-    cells.visit_beside(i,
-                       [&](int neighbour, bool) { waits = waits || is_lower(cells, neighbour); });
-    return waits;
-  }
-  /// Rain on a cell whose lower neighbour has just run dry may have no way out: its head rises
-  /// without end. Such a cell runs dry, too, and the rain passes on.
-  bool is_stranded(std::size_t layer, int i) const {
-    const LayerCells& cells = layers_[layer];
-    return layer + 1 < layers_.size() && layers_[layer + 1].has_dried(i) && cells.IBOUND[i] > 0 &&
-           cells.head[i] > double(cells.top[i]) + cells.height(i);
-  }
-
- private:
-  const std::vector<LayerCells>& layers_;
-};
+/// Rain on a cell whose lower neighbour has just run dry may have no way out: its head rises
+/// without end. Such a cell runs dry, too, and the rain passes on.
+bool is_stranded(const std::vector<LayerCells>& layers, std::size_t layer, int i) {
+  const LayerCells& cells = layers[layer];
+  return layer + 1 < layers.size() && layers[layer + 1].has_dried(i) && cells.IBOUND[i] > 0 &&
+         cells.head[i] > double(cells.top[i]) + cells.height(i);
+}
 
 /// Finds what takes the place of heads that can't be right, and how thirsty cells get.
 /// One that is to run dry gets its bottom for a head, and so does a cell above that holds the last
 /// remains of its water.
 class Guesses {
  public:
-  Guesses(const std::vector<LayerCells>& layers, FLOWDATA& flow) : layers_(layers), heads_(layers) {
+  Guesses(const std::vector<LayerCells>& layers, FLOWDATA& flow) : layers_(layers) {
     for (std::size_t k = 0; k < layers.size(); ++k) {
       const LayerCells& cells = layers[k];
       std::vector<int>& lent = flow.layers[k].tables.lent;
@@ -175,11 +167,11 @@ class Guesses {
     constexpr int LACK = WaterTables::MOST_THIRST / 2;  // the others only wait
     const LayerCells& cells = layers_[layer];
     const bool is_low = cells.is_low(i);
-    if (!is_low && !heads_.is_stranded(layer, i)) return;
+    if (!is_low && !is_stranded(layers_, layer, i)) return;
     const double lacking = double(cells.bottom[i]) - cells.head[i];
     // A film that gets nothing rests at the bottom.
     const bool rests = cells.water[i] <= cells.film(i) && lacking < cells.film(i);
-    const bool waits = is_low && (rests || heads_.waits(layer, i));
+    const bool waits = is_low && (rests || waits_for_water(layers_, layer, i));
     // Just below the bottom the equations may only have overshot.
     const bool is_deep = !is_low || lacking >= cells.water[i];
     const auto thirst = std::uint8_t(cells.thirst[i] + (is_deep && !waits ? LACK : 1));
@@ -207,7 +199,6 @@ class Guesses {
   }
 
   const std::vector<LayerCells>& layers_;
-  const ImpossibleHeads heads_;
   std::vector<std::pair<double*, double>> guesses_;  ///< none counts before all heads are seen
 };
 

@@ -5,7 +5,6 @@
 // The solvers start from the levels, so that level and head agree once the heads have closed.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <vector>
 

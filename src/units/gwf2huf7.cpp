@@ -173,11 +173,6 @@ void check_yields(const GRIDDATA& grid, const HUFDATA& huf) {
 
 }  // namespace
 
-bool follows_head(const GRIDDATA& grid) {
-  return std::any_of(grid.LAYTHEAD.begin(), grid.LAYTHEAD.end(),
-                     [](int flag) { return flag != 0; });
-}
-
 void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWDATA& flow) {
   const bool before_the_run = now.KITERNO == 0;
   const auto follows = [&](int k) { return grid.LAYTHEAD(k) != 0; };

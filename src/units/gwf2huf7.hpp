@@ -58,8 +58,6 @@ void GWF2HUF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);
 /// Prints and saves heads and flows in the units.
 void GWF2HUF7OUTP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM);
 
-/// Whether any layer is convertible: what it conducts follows the head.
-bool follows_head(const GRIDDATA& grid);
 /// Forms what the cells conduct: in iteration 0, before the run, for all layers as if they were
 /// full, later for those in which it follows the head. Wets and dries cells, and takes out those
 /// that conduct nothing.

@@ -9,6 +9,11 @@ double first_step_length(const GRIDDATA& grid, int KPERIOD) {
   return ratio == 1 ? length / steps : length * (1 - ratio) / (1 - std::pow(ratio, steps));
 }
 
+bool follows_head(const GRIDDATA& grid) {
+  return std::any_of(grid.LAYTHEAD.begin(), grid.LAYTHEAD.end(),
+                     [](int flag) { return flag != 0; });
+}
+
 void allocate_cells(GRIDDATA& grid) {
   const int columns = grid.NCOLS, rows = grid.NROWS, layers = grid.NLAYS;
   grid.IBOUND.allocate(columns, rows, layers);

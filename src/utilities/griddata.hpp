@@ -90,6 +90,8 @@ struct GRIDDATA {
 /// The first of a period's NSTEPS lengths, which grow by TSMULT and add up to PERLEN.
 double first_step_length(const GRIDDATA& grid, int KPERIOD);
 
+/// Whether any layer is convertible: what it conducts follows the head.
+bool follows_head(const GRIDDATA& grid);
 /// Allocates the arrays with a value for each cell or layer.
 void allocate_cells(GRIDDATA& grid);
 /// Turns values for a unit area into values of the columns.
