@@ -197,7 +197,7 @@ void run_beside_lakes(int option, Stage stage) {
 /// Every package adds its terms to the cell equations.
 void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (flow_data() != nullptr) follow_heads(KITERNO, GRIDNUM);
+  if (flow_data() != nullptr) follow_heads({KITERNO, KSTEP, KPERIOD}, GRIDNUM);
   GWF2BAS7FORM(GRIDNUM);
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
@@ -418,6 +418,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   note_discrepancy(KSTEP, KPERIOD);
   write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
+  if (converged && flow_data() != nullptr) dry_drained_cells(KSTEP, KPERIOD, GRIDNUM);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ZAR2)) GWF2HUF7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);

@@ -83,7 +83,6 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
 }  // namespace
 
 void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
-  lend_water(grid, flow);
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
   for (const FlowLayer& layer : flow.layers)
@@ -95,6 +94,6 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
       else if (transient)
         add_storage(layer, r, cells, per_time);
       if (!layer.tables.fall.empty()) let_water_fall(grid, flow, k, r);
-      let_thin_water_drain(grid, layer, r);
+      fade_films(grid, layer, r);
     }
 }

@@ -25,20 +25,14 @@ inline float logarithm(float x) {
   return exponent * 0.693147181F + 2 * s * series;
 }
 
-/// (b - a) / ln(b / a). Near equality that loses its digits, and the arithmetic mean is as good.
+/// (b - a) / ln(b / a). Near equality the quotient loses its digits, and a series takes its place.
 inline float logarithmic_mean(float a, float b) {
-  const float ratio = b / a;
-  const float quotient = (b - a) / logarithm(ratio);
-  return ratio > 1.005F || ratio < 0.995F ? quotient : 0.5F * (a + b);
+  const float ratio = b / a, quotient = (b - a) / logarithm(ratio);
+  const float s = (b - a) / (b + a), q = s * s;
+  const float near =
+      0.5F * (a + b) / (1 + q * (1 / 3.0F + q * (1 / 5.0F + q * (1 / 7.0F + q * (1 / 9.0F)))));
+  return q > 0.03F ? quotient : near;
 }
-
-/// One of the two cells beside a face.
-struct Side {
-  float conductivity;  ///< across the face
-  float thickness;
-  float length;
-  float transmissivity() const { return conductivity * thickness; }
-};
 
 struct Harmonic {
   static float conductance(const Side& a, const Side& b, float width) {
@@ -121,20 +115,30 @@ void form_layer(GRIDDATA& grid, const Conductivities& cells, View2<const float> 
   }
 }
 
+/// Calls action(average) for the layer's kind of average.
+template <class Action>
+auto with_average(FaceAverage average, Action action) {
+  switch (average) {
+    case FaceAverage::arithmetic:
+      return action(Arithmetic{});
+    case FaceAverage::logarithmic:
+      return action(Logarithmic{});
+    case FaceAverage::log_arithmetic:
+      return action(LogArithmetic{});
+    default:
+      return action(Harmonic{});
+  }
+}
+
 }  // namespace
 
-void form_conductances(GRIDDATA& grid, const FlowLayer& layer, FaceAverage average,
-                       View2<const float> conductivity, View2<const float> thickness,
-                       View2<const float> along_columns) {
+float conductance(FaceAverage average, const Side& a, const Side& b, float width) {
+  return with_average(average, [&](auto kind) { return face<decltype(kind)>(a, b, width); });
+}
+
+void form_conductances(GRIDDATA& grid, const FlowLayer& layer, View2<const float> conductivity,
+                       View2<const float> thickness, View2<const float> along_columns) {
   const Conductivities cells{layer, conductivity, along_columns};
-  switch (average) {
-    case FaceAverage::harmonic:
-      return form_layer<Harmonic>(grid, cells, thickness);
-    case FaceAverage::arithmetic:
-      return form_layer<Arithmetic>(grid, cells, thickness);
-    case FaceAverage::logarithmic:
-      return form_layer<Logarithmic>(grid, cells, thickness);
-    case FaceAverage::log_arithmetic:
-      return form_layer<LogArithmetic>(grid, cells, thickness);
-  }
+  with_average(layer.average,
+               [&](auto kind) { form_layer<decltype(kind)>(grid, cells, thickness); });
 }

@@ -66,6 +66,26 @@ void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow
   }
 }
 
+void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
+  if (upper.IBOUND[i] == 0 || lower.IBOUND[i] == 0) return;
+  const FlowLayer& layer = lower.layer;
+  const Inflow inflow = lower.inflow(i);
+  const double C = double(upper.CONDVERT[i]), above_top = lower.head[i] - double(lower.top[i]);
+  double flow = C * (upper.head[i] - lower.head[i]) + lower.fall[i];
+  const bool is_low = upper.is_low(i);
+  const bool is_film = is_low || (upper.water != nullptr && upper.water[i] <= 2 * upper.film(i));
+  if (layer.vertical.empty()) return;
+  if (inflow == Inflow::rests)
+    flow -= grip(layer, i, lower.height(i), C) * above_top;
+  else if (inflow == (above_top < 0 ? Inflow::joins : Inflow::falls))
+    flow -= 2 * transmissivity(layer, i, lower.height(i)) * above_top /
+            std::max(1, int(layer.tables.turns.data()[i]));
+  // A film gives what it gets, whatever the lower cell takes.
+  const bool gives_all =
+      inflow == Inflow::falls ? is_film && above_top <= 2 * upper.film(i) : is_low;
+  lower.fall[i] = gives_all ? std::numeric_limits<double>::infinity() : flow;
+}
+
 }  // namespace
 
 double transmissivity(const FlowLayer& layer, int cell, double height) {
@@ -80,10 +100,19 @@ bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int r
   const double* head = grid.HNEW.slice(layer).slice(row).data();
   const float* top = grid.top(layer).slice(row).data();
   const Inflow* inflow = flow.layer(layer).tables.inflow.slice(row).data();
+  const double* fall = flow.layer(layer).tables.fall.slice(row).data();
   int may = 0;
   for (int i = 0; i < grid.NCOLS; ++i)
-    may |= int(head[i] < double(top[i])) | int(inflow[i] != Inflow::joins);
+    may |= int(head[i] < double(top[i])) | int(fall[i] != 0) | int(inflow[i] != Inflow::joins);
   return may != 0;
+}
+
+void measure_inflows(const GRIDDATA& grid, const FLOWDATA& flow, const LayerStack& layers) {
+  for (std::size_t k = 0; k + 1 < layers.size(); ++k)
+    for (int r = 1; r <= grid.NROWS && layers[k + 1].fall != nullptr; ++r)
+      if (water_may_fall(grid, flow, int(k) + 2, r))
+        for (int i = (r - 1) * grid.NCOLS; i < r * grid.NCOLS; ++i)
+          measure_inflow(layers[k], layers[k + 1], i);
 }
 
 void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free) {

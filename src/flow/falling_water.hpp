@@ -5,8 +5,11 @@
 // Budget and saved flows take the same flow.
 #pragma once
 
-#include "flow/flowdata.hpp"
+#include "flow/layer_cells.hpp"
 
+/// `fall` becomes what came into the cells from above by the last solution; where a head has passed
+/// the top, about what would have held it there.
+void measure_inflows(const GRIDDATA& grid, const FLOWDATA& flow, const LayerStack& layers);
 /// Whether water may fall onto some cells of a row, or rest at their tops.
 bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
 /// Finds how water comes into the cells of a row where only what joins their water passes half the

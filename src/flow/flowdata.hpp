@@ -30,16 +30,25 @@ struct YieldingBody {
   View2<const float> yield;  ///< volume released by a cell for a unit fall of the water table
 };
 
+/// What the conductance between two cells is averaged from.
+enum class FaceAverage {
+  harmonic,       ///< harmonic mean of the transmissivities, weighted by the cells' lengths
+  arithmetic,     ///< arithmetic mean of the transmissivities
+  logarithmic,    ///< logarithmic mean of the transmissivities
+  log_arithmetic  ///< logarithmic mean of the conductivities, arithmetic mean of the thicknesses
+};
+
 /// One layer. The views refer to the flow package's own arrays.
 struct FlowLayer {
   int number = 0;
-  bool rebuilt = false;        ///< horizontal conductances are formed anew in every outer iteration
-  bool open_top = false;       ///< the saturated thickness does not end at the layer's top
-  bool free_fall = false;      ///< water falls freely into a cell whose head is below its top
-  View2<float> conductivity;   ///< along rows; empty where transmissivities are given
-  View2<float> anisotropy;     ///< of each cell; empty when the layer has one value
-  float layer_anisotropy = 1;  ///< conductivity along columns over that along rows
-  View2<float> storage;        ///< volume released by a cell for a unit fall in head
+  bool rebuilt = false;    ///< horizontal conductances are formed anew in every outer iteration
+  bool open_top = false;   ///< the saturated thickness does not end at the layer's top
+  bool free_fall = false;  ///< water falls freely into a cell whose head is below its top
+  FaceAverage average = FaceAverage::harmonic;
+  View2<float> conductivity;       ///< along rows; empty where transmissivities are given
+  View2<float> anisotropy;         ///< of each cell; empty when the layer has one value
+  float layer_anisotropy = 1;      ///< conductivity along columns over that along rows
+  View2<float> storage;            ///< volume released by a cell for a unit fall in head
   View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
   /// In its place, where the yield changes with depth.
   const std::vector<YieldingBody>* bodies = nullptr;
@@ -71,6 +80,7 @@ struct FLOWDATA {
   bool wide_listing = false;  ///< leaves more room for numbers in the listing
   float WETFACTOR = 0;
   int IWETINTVL = 1;  ///< outer iterations from one wetting to the next
+  int KITERNO = 0;    ///< the latest outer iteration
   int IHDWET = 0;     ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
 
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }

@@ -109,6 +109,7 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
     const int type = bcf.LTYPCODE(k);
     FlowLayer& layer = flow.layers.emplace_back();
     layer.number = k;
+    layer.average = FaceAverage(bcf.INTERBLK(k) / 10);
     layer.layer_anisotropy = bcf.COLROWANI(k);
     layer.open_top = type == unconfined_layer;
     if (grid.ITRANSIENT != 0) layer.storage = bcf.PRIMSTOR.slice(k);
@@ -188,10 +189,6 @@ void eliminate_closed_cells(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDATA& 
   }
 }
 
-FaceAverage average_of(const BCFDATA& bcf, int layer) {
-  return FaceAverage(bcf.INTERBLK(layer) / 10);
-}
-
 /// Layers of given transmissivity keep their conductances for the whole run.
 void form_lasting_conductances(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDATA& flow) {
   Array2<float> active(grid.NCOLS, grid.NROWS);
@@ -200,8 +197,7 @@ void form_lasting_conductances(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDAT
     const View2<const int> IBOUND = grid.IBOUND.slice(layer.number);
     std::transform(IBOUND.begin(), IBOUND.end(), active.begin(),
                    [](int status) { return status != 0 ? 1.0F : 0.0F; });
-    form_conductances(grid, layer, average_of(bcf, layer.number), grid.BUFF.slice(layer.number),
-                      active);
+    form_conductances(grid, layer, grid.BUFF.slice(layer.number), active);
   }
 }
 
@@ -256,7 +252,6 @@ void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
         check_thickness("Negative cell thickness at (Layer,row,col)", {k, r, c},
                         "Top elevation, bottom elevation:", top(c, r), bottom(c, r));
       conversions.dry(c, r);
-      cut_off(grid, {k, r, c});
       thickness(c, r) = 0;
     }
 }
@@ -279,7 +274,7 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     if (some_run_dry || conversions.wetting_is_due())
       convert_cells(grid, bcf, layer, thickness, conversions);
     conversions.finish();
-    form_conductances(grid, layer, average_of(bcf, k), layer.conductivity, thickness);
+    form_conductances(grid, layer, layer.conductivity, thickness);
   }
   add_cell_terms(grid, flow, KPERIOD, select<BASDATA>(GRIDNUM).DELT);
 }

@@ -42,10 +42,7 @@ void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDA
                     top(c, r), grid.bottom(layer)(c, r));
   });
 
-  constexpr FaceAverage AVERAGES[] = {FaceAverage::harmonic, FaceAverage::logarithmic,
-                                      FaceAverage::log_arithmetic};
-  form_conductances(grid, properties, AVERAGES[lpf.LAYAVG(layer)], properties.conductivity,
-                    thickness);
+  form_conductances(grid, properties, properties.conductivity, thickness);
 }
 
 namespace {

@@ -253,6 +253,9 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
     layer.number = k;
     layer.rebuilt = convertible != 0;
     layer.free_fall = convertible != 0 && free_fall;
+    constexpr FaceAverage AVERAGES[] = {FaceAverage::harmonic, FaceAverage::logarithmic,
+                                        FaceAverage::log_arithmetic};
+    layer.average = AVERAGES[lpf.LAYAVG(k)];
     layer.conductivity = lpf.HK.slice(k);
     if (lpf.CHANI(k) > 0)
       layer.layer_anisotropy = lpf.CHANI(k);

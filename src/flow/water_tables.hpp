@@ -1,22 +1,25 @@
 // The thickness of the water in a cell, its storage and its way down follow the head, and jump
 // after heads that overshoot: layers would run dry, or swing for ever. So the equations are formed
-// at levels. After each solution a level follows the head and takes its place in HNEW: all the way
-// in most models, further where it creeps, and a head below the bottom leaves it a little water.
-// The solvers start from the levels, so that level and head agree once the heads have closed.
+// at levels. After each solution a level takes the place of the head in HNEW, and the solvers start
+// from there, so that both agree once the heads have closed. Who runs dry is decided then, too:
+//   1. A cell with its head at the bottom that no water can reach is dry (water_sources.hpp).
+//   2. Where flows depend on the depth of the water, it becomes what passes them on
+//      (water_levels.hpp). A cell that would have to give more than it gets lacks water. It keeps a
+//      tenth, and is dry the third time in a time step.
+//   3. Elsewhere the level follows the head.
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "utilities/array.hpp"
 #include "utilities/imbalance.hpp"
 
 struct GRIDDATA;
 struct FlowLayer;
-struct FLOWDATA;
+struct Iteration;
 
-/// Rain that falls through a cell needs hardly any thickness. A film thinner than this part of the
-/// cell conducts downwards as if it were as thick: otherwise it would thin without end.
+/// Water thinner than this part of a cell's height is a film. It conducts downwards as if it were
+/// as thick, since rain that falls through a cell needs hardly any thickness.
 inline constexpr double LEAST_FILM = 1E-4;
 
 /// How water comes into a cell from the one above.
@@ -31,15 +34,14 @@ enum class Inflow : std::uint8_t {
 /// The cells of one layer, in plain arrays: every outer iteration passes through all of them.
 /// Besides `water`, `fall` and `inflow` they belong to a time step.
 struct WaterTables {
-  static constexpr std::uint8_t MOST_THIRST = 18;                ///< then a cell runs dry
-  static constexpr std::uint8_t DRY_FOR_GOOD = MOST_THIRST + 1;  ///< it had been wetted
+  static constexpr std::uint8_t MOST_LACKS = 3;  ///< then a cell runs dry
 
   // Empty where thickness does not follow the head.
   Array2<double> water;         ///< above the bottom, in the last equations; 0 in a dry cell
-  Array2<float> way;            ///< from there to the head that came out, as a logarithm
-  Array2<float> part;           ///< of that way that the level goes
-  Array2<std::uint8_t> thirst;  ///< grows while the cell waits for water or lacks it
-  std::vector<int> lent;        ///< cells that the equations lend water, counted from 0
+  Array2<float> way;            ///< from there to where the level was to go, as a logarithm
+  Array2<float> part;           ///< of that way that it went
+  Array2<std::uint8_t> lacks;   ///< how many times the cell has lacked water
+  Array2<std::uint8_t> wetted;  ///< whether it has been wetted: once is enough
 
   // Empty where water never falls freely onto the cells.
   Array2<double> fall;  ///< see falling_water.hpp
@@ -48,14 +50,13 @@ struct WaterTables {
 };
 
 void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer);
-/// The levels follow the heads of the last iteration; the first one begins at those of the last
-/// time step. Cells whose level is their bottom are to run dry.
-void follow_heads(int KITERNO, int GRIDNUM);
-/// What a cell gives to lower neighbours shrinks with its water. Where that is thin, the equations
-/// must know, or heads leap from far above the bottom to far below.
-void let_thin_water_drain(GRIDDATA& grid, const FlowLayer& layer, int row);
-/// Adds the water that cells are lent while they lack it. Their heads would else fall without end,
-/// and drag their neighbours along.
-void lend_water(GRIDDATA& grid, const FLOWDATA& flow);
-/// Whether a head stands below its bottom, or water has been lent.
+/// Puts levels in the place of the heads that the last iteration found; the first one begins at
+/// those of the last time step. Cells whose level is their bottom are to run dry.
+void follow_heads(const Iteration& now, int GRIDNUM);
+/// A film gives the less to lower neighbours the thinner it is. Some averages would let an empty
+/// cell give as much as a full one.
+void fade_films(GRIDDATA& grid, const FlowLayer& layer, int row);
+/// Whether a head stands below its bottom, or a dry cell waits for its turn to be wetted.
 Imbalance water_table_imbalance(int GRIDNUM);
+/// Once a transient step has reported its flows, the cells that have drained in it run dry.
+void dry_drained_cells(int KSTEP, int KPERIOD, int GRIDNUM);

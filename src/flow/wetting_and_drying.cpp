@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "flow/layer_preparation.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
 #include "utilities/listing.hpp"
@@ -30,30 +31,39 @@ bool CellConversions::wetting_is_due() const {
   return !layer_.WETDRY.empty() && now_.KITERNO > 0 && now_.KITERNO % flow_.IWETINTVL == 0;
 }
 
-bool CellConversions::wet(int column, int row) {
-  const int k = layer_.number;
-  const float WETDRY = layer_.WETDRY(column, row);
-  std::uint8_t& thirst = layer_.tables.thirst(column, row);
-  if (WETDRY == 0 || thirst >= WaterTables::DRY_FOR_GOOD) return false;
-  const double bottom = double(grid_.bottom(k)(column, row)), threshold = double(std::abs(WETDRY));
-  double head = 0;
-  const auto wets = [&](int c, int r, int layer) {
-    const int status = grid_.IBOUND(c, r, layer);
-    head = grid_.HNEW(c, r, layer);
-    return status > 0 && status != WETTED && head >= bottom + threshold;
+std::optional<double> head_that_wets(const GRIDDATA& grid, const FlowLayer& layer, int column,
+                                     int row) {
+  const int k = layer.number;
+  const float WETDRY = layer.WETDRY(column, row);
+  if (WETDRY == 0 || layer.tables.wetted(column, row)) return {};
+  const double lowest = double(grid.bottom(k)(column, row)) + double(std::abs(WETDRY));
+  std::optional<double> head;
+  const auto look_at = [&](int c, int r, int from) {
+    const int status = grid.IBOUND(c, r, from);
+    if (!head && status > 0 && status != WETTED && grid.HNEW(c, r, from) >= lowest)
+      head = grid.HNEW(c, r, from);
   };
-  const bool from_below = k < grid_.NLAYS && wets(column, row, k + 1);
-  // A negative WETDRY lets only the cell below wet this one.
-  if (!from_below && !(WETDRY > 0 && ((column > 1 && wets(column - 1, row, k)) ||
-                                      (column < grid_.NCOLS && wets(column + 1, row, k)) ||
-                                      (row > 1 && wets(column, row - 1, k)) ||
-                                      (row < grid_.NROWS && wets(column, row + 1, k)))))
-    return false;
-  const double rise = flow_.IHDWET != 0 ? threshold : head - bottom;
+  if (k < grid.NLAYS) look_at(column, row, k + 1);
+  if (WETDRY < 0) return head;  // only the cell below wets this one
+  if (column > 1) look_at(column - 1, row, k);
+  if (column < grid.NCOLS) look_at(column + 1, row, k);
+  if (row > 1) look_at(column, row - 1, k);
+  if (row < grid.NROWS) look_at(column, row + 1, k);
+  return head;
+}
+
+bool CellConversions::wet(int column, int row) {
+  const std::optional<double> head = head_that_wets(grid_, layer_, column, row);
+  if (!head) return false;
+  const int k = layer_.number;
+  const double bottom = double(grid_.bottom(k)(column, row));
+  const double rise =
+      flow_.IHDWET != 0 ? double(std::abs(layer_.WETDRY(column, row))) : *head - bottom;
   const double water = layer_.tables.water(column, row) = double(flow_.WETFACTOR) * rise;
   grid_.HNEW(column, row, k) = bottom + water;
   grid_.IBOUND(column, row, k) = WETTED;
-  thirst = WaterTables::MOST_THIRST;
+  layer_.tables.wetted(column, row) = true;
+  layer_.tables.lacks(column, row) = 0;
   any_wetted_ = true;
   add("WET", column, row);
   return true;
@@ -65,6 +75,7 @@ void CellConversions::dry(int column, int row) {
   if (status < 0) stop_at_specified_head(column, row);
   status = 0;
   grid_.HNEW(column, row, layer_.number) = double(current<BASDATA>().HDRYCELL);
+  cut_off(grid_, {layer_.number, row, column});
 }
 
 void CellConversions::finish() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -32,6 +33,10 @@ bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<floa
 
 /// The same for a layer whose transmissivity follows the head.
 bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, View2<float> thickness);
+
+/// The head below or beside a dry cell that allows to wet it now. Once in a time step is enough.
+std::optional<double> head_that_wets(const GRIDDATA& grid, const FlowLayer& layer, int column,
+                                     int row);
 
 /// Changes cells of one layer in one outer iteration, and lists what it changes.
 class CellConversions {

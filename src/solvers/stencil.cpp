@@ -274,6 +274,14 @@ WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
 void add_to_heads(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor) {
   double* const HNEW = grid.HNEW.data();
   const double* const change = x.data();
+  grid.DAMPING = factor;
+  if (factor != 1 && grid.SOLVED.empty()) grid.SOLVED.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
+  if (!grid.SOLVED.empty()) {
+    std::copy(grid.HNEW.begin(), grid.HNEW.end(), grid.SOLVED.begin());
+    double* const SOLVED = grid.SOLVED.data();
+    for_each_cell(
+        a.order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) { SOLVED[cell] += change[place]; });
+  }
   for_each_cell(a.order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) {
     HNEW[cell] += factor * change[place];
   });

@@ -24,7 +24,7 @@ void form_turned_conductances(GRIDDATA& grid, const HUFDATA& huf, const FlowLaye
   }
   // These are transmissivities already.
   std::fill(thickness.begin(), thickness.end(), 1.0F);
-  form_conductances(grid, layer, FaceAverage::harmonic, TXX, thickness, TYY);
+  form_conductances(grid, layer, TXX, thickness, TYY);
 }
 
 namespace {

@@ -209,8 +209,7 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
     if (grid.active(LVDA))
       form_turned_conductances(grid, huf, layer, thickness.slice(layer.number));
     else
-      form_conductances(grid, layer, FaceAverage::harmonic, layer.conductivity,
-                        thickness.slice(layer.number));
+      form_conductances(grid, layer, layer.conductivity, thickness.slice(layer.number));
   }
 }
 

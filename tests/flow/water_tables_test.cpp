@@ -112,7 +112,8 @@ TEST(WaterTables, StandOnAnUnevenBase) {
                                      "INTERNAL 1 (FREE) -1\n0 " + std::to_string(base) + " 0\n"));
     model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 3\nCONSTANT 1\n");
     model.package("RCH", "1 0\n0\nCONSTANT 0.0003\n");
-    model.package("PCG", SOLVER);
+    // Conductances have 24 bits: 20 above its neighbours a head can't rest closer than 2E-6.
+    model.package("PCG", "100 50 1\n1E-5 1E-5 1 2 0 0 1\n");
     model.run_well();
     const double h = model.heads()[1], a = h - base, b = 0.5;
     EXPECT_NEAR(2 * (2 * 3 * a * b / (a + b)) * (h - 0.5), 0.0003 * 1E4, 1E-2);

@@ -1,0 +1,41 @@
+// Levels by what flows. The solvers find heads with the depths that the water had before. What
+// flows is right then, since rain has to leave, but where it depends on the depth of the water more
+// than on the heads, those leap: on slopes, in thin water, beside wells. There a cell gets the
+// depth that passes on what came out of it, from the lowest cell up.
+#pragma once
+
+#include <vector>
+
+#include "flow/layer_cells.hpp"
+#include "flow/water_sources.hpp"
+
+/// The levels of one layer after a solution.
+class WaterLevels {
+ public:
+  /// Those of the layer below are to be found first.
+  WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::size_t layer,
+              WaterSources& sources, const Iteration& now);
+  /// Puts the levels in the place of the heads; those of a damped solver go but a part of the way.
+  void apply(GRIDDATA& grid) const;
+
+ private:
+  class Balance;
+
+  void settle_all();
+  bool depends_on_depth(int i) const;
+  void settle(int i);
+  bool is_cut_off(int i) const;
+  bool waits(int i) const;
+  void run_dry(int i);
+  void follow_heads();
+  void go(int i, double depth, float (*next_part)(float part, float ratio));
+
+  const GRIDDATA& grid_;
+  const LayerStack& layers_;
+  std::size_t layer_;
+  const LayerCells& cells_;
+  WaterSources& sources_;
+  bool is_steady_;
+  std::vector<double> level_;  ///< empty while all levels are the heads
+  std::vector<char> settled_;  ///< cells whose level follows from what flows
+};

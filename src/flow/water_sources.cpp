@@ -1,0 +1,103 @@
+#include "flow/water_sources.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <queue>
+#include <utility>
+
+namespace {
+
+constexpr double NO_SOURCE = -1E300, RAIN = 1E300;  ///< rain rises until it finds a way out
+
+/// What water must rise above to enter a cell. It always finds a way through a layer whose
+/// conductances don't follow the head.
+double sill(const LayerCells& cells, int i) {
+  return cells.water != nullptr ? double(cells.bottom[i]) : NO_SOURCE;
+}
+
+}  // namespace
+
+WaterSources::OwnTerms WaterSources::own_terms(const Place& place) const {
+  const auto [layer, i] = place;
+  const LayerCells& cells = layers_[layer];
+  // Water that falls from cell to cell stands in the equations, too.
+  const double from_above = cells.fall != nullptr ? cells.fall[i] : 0;
+  const bool may_fall = layer + 1 < layers_.size() && layers_[layer + 1].fall != nullptr;
+  const double to_below = may_fall ? layers_[layer + 1].fall[i] : 0;
+  const double rounding = 1E-12 * (std::fabs(from_above) + std::fabs(to_below));
+  const double diagonal = cells.CELLDIAG[i], rhs = cells.CELLRHS[i] + from_above - to_below;
+  const double before = cells.HPREV[i], least_change = 1E-9 * std::max(1.0, std::fabs(before));
+  return {diagonal, std::fabs(rhs) > rounding ? rhs : 0,
+          !is_steady_ && std::fabs(rhs - diagonal * before) <= -diagonal * least_change};
+}
+
+/// How high water may stand that comes into a cell from outside.
+double WaterSources::source_level(const Place& place) const {
+  const auto [layer, i] = place;
+  const LayerCells& cells = layers_[layer];
+  if (cells.IBOUND[i] < 0) return cells.head[i];
+  if (cells.IBOUND[i] == 0) return NO_SOURCE;
+  const OwnTerms own = own_terms(place);
+  if (own.CELLDIAG == 0) return own.CELLRHS < 0 ? RAIN : NO_SOURCE;
+  const double level = own.CELLRHS / own.CELLDIAG;
+  return !own.is_store && level > sill(cells, i) ? level : NO_SOURCE;
+}
+
+bool WaterSources::is_outlet(const Place& place) const {
+  if (layers_[place.layer].IBOUND[place.cell] < 0) return true;
+  const OwnTerms own = own_terms(place);
+  return own.CELLDIAG != 0 && !own.is_store;
+}
+
+bool WaterSources::reach(std::size_t layer, int i) {
+  for (std::size_t k = layer;; --k) {
+    if (source_level({k, i}) > NO_SOURCE) return true;
+    if (k == 0 || layers_.down(k - 1, i) == 0) break;
+  }
+  if (reached_.empty()) follow_all();
+  return reached({layer, i}) != 0;
+}
+
+/// From the highest source down. What one has flooded needs no other; rain comes last.
+void WaterSources::follow_all() {
+  reached_.resize(layers_.size() * std::size_t(layers_[0].count));
+  std::vector<std::pair<double, Place>> sources;
+  for (std::size_t k = 0; k < layers_.size(); ++k)
+    for (int i = 0; i < layers_[k].count; ++i)
+      if (const double level = source_level({k, i}); level > NO_SOURCE)
+        sources.push_back({level == RAIN ? NO_SOURCE : level, {k, i}});
+  std::stable_sort(sources.begin(), sources.end(),
+                   [](const auto& a, const auto& b) { return a.first > b.first; });
+  for (const auto& [level, place] : sources)
+    if (reached(place) == 0) pour(place, level == NO_SOURCE ? RAIN : level);
+}
+
+/// Floods the cells that water can reach whose surface stands at `level`, the lowest first. Rain
+/// goes no further than to a way out, or to other water.
+void WaterSources::pour(const Place& source, double level) {
+  struct Next {
+    double sill;
+    Place place;
+    bool operator<(const Next& other) const { return sill > other.sill; }
+  };
+  std::priority_queue<Next> queue;
+  queue.push({0, source});
+  const int number = ++sources_;
+  while (!queue.empty()) {
+    const Place place = queue.top().place;
+    queue.pop();
+    int& flooded_by = reached(place);
+    if (level == RAIN && flooded_by != 0 && flooded_by != number) return;
+    if (flooded_by != 0) continue;
+    flooded_by = number;
+    if (level == RAIN && is_outlet(place)) return;
+    const auto flow_to = [&](std::size_t k, int i) {
+      const double over = sill(layers_[k], i);
+      if (over < level && reached({k, i}) != number) queue.push({over, {k, i}});
+    };
+    const auto [k, i] = place;
+    layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { flow_to(k, neighbour); });
+    if (k > 0 && layers_.down(k - 1, i) != 0) flow_to(k - 1, i);
+    if (layers_.down(k, i) != 0) flow_to(k + 1, i);
+  }
+}

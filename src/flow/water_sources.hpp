@@ -1,0 +1,39 @@
+// Where water can come from. A cell whose head has fallen to its bottom waits for water if some can
+// reach it; else it is dry at once.
+#pragma once
+
+#include <vector>
+
+#include "flow/layer_cells.hpp"
+
+class WaterSources {
+ public:
+  WaterSources(const LayerStack& layers, bool is_steady) : layers_(layers), is_steady_(is_steady) {}
+  /// Whether water can reach a cell. Rain on the cell or above it is soon seen; only where there is
+  /// none, the paths of all water are followed, once for all cells.
+  bool reach(std::size_t layer, int i);
+
+ private:
+  struct Place {
+    std::size_t layer;
+    int cell;
+  };
+  /// What the packages do in a cell: without neighbours, CELLDIAG x head = CELLRHS.
+  struct OwnTerms {
+    double CELLDIAG, CELLRHS;
+    bool is_store;  ///< nothing comes but what the cell held when the time step began
+  };
+  OwnTerms own_terms(const Place& place) const;
+  double source_level(const Place& place) const;
+  bool is_outlet(const Place& place) const;
+  void follow_all();
+  void pour(const Place& source, double level);
+  int& reached(const Place& place) {
+    return reached_[place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell)];
+  }
+
+  const LayerStack& layers_;
+  bool is_steady_;
+  std::vector<int> reached_;  ///< by which source, counted from 1
+  int sources_ = 0;
+};
