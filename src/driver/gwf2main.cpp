@@ -297,11 +297,15 @@ void formulate_farms_again(int KITERNO, int KSTEP, int KPERIOD) {
 }
 
 /// SIP makes one sweep a call, but water tables are to follow heads, not sweeps. Once a step takes
-/// long, the equations stand for several sweeps.
+/// long, the equations stand for several sweeps; where levels follow from what flows, until they
+/// are nearly solved.
 bool may_keep_equations(int KITERNO, int sweeps) {
-  constexpr int LONG = 10, MOST_SWEEPS = 7;
+  constexpr int LONG = 10, SOME_SWEEPS = 7, MOST_SWEEPS = 50;
   const GRIDDATA& grid = current<GRIDDATA>();
-  return grid.active(SIP) && KITERNO > LONG && sweeps < MOST_SWEEPS && follows_head(grid);
+  if (KITERNO == 1 || !grid.active(SIP) || !follows_head(grid)) return false;
+  if (flow_data()->follows_flows)
+    return sweeps < MOST_SWEEPS && !has_nearly_solved(current<SIPDATA>(), sweeps);
+  return KITERNO > LONG && sweeps < SOME_SWEEPS;
 }
 
 /// Tells of cells whose heads no equation holds.

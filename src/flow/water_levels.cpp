@@ -203,7 +203,8 @@ void WaterLevels::settle_all() {
   std::priority_queue<std::pair<double, int>> queue;  // the lowest first
   const auto add = [&](int i) { queue.emplace(-cells_.head[i], i); };
   for (int i = 0; i < cells_.count; ++i)
-    if (cells_.IBOUND[i] > 0 && depends_on_depth(i)) add(i);
+    if (cells_.IBOUND[i] > 0 && (cells_.layer.tables.settled.data()[i] != 0 || depends_on_depth(i)))
+      add(i);
   if (queue.empty()) return;
   level_.assign(cells_.head, cells_.head + cells_.count);
   settled_.resize(std::size_t(cells_.count));
@@ -211,6 +212,7 @@ void WaterLevels::settle_all() {
     const int i = queue.top().second;
     queue.pop();
     if (std::exchange(settled_[std::size_t(i)], true)) continue;
+    cells_.layer.tables.settled.data()[i] = 1;
     settle(i);
     const double change = std::fabs(level_[std::size_t(i)] - cells_.head[i]);
     if (change <= MATTERS * std::max(cells_.depth(i), 0.0)) continue;

@@ -17,6 +17,8 @@ class WaterLevels {
               WaterSources& sources, const Iteration& now);
   /// Puts the levels in the place of the heads; those of a damped solver go but a part of the way.
   void apply(GRIDDATA& grid) const;
+  /// Whether some levels follow from what flows.
+  bool has_settled() const { return !settled_.empty(); }
 
  private:
   class Balance;

@@ -21,6 +21,7 @@ void begin(GRIDDATA& grid, const FlowLayer& layer) {
   std::fill(tables.part.begin(), tables.part.end(), 1.0F);
   std::fill(tables.lacks.begin(), tables.lacks.end(), std::uint8_t(0));
   std::fill(tables.wetted.begin(), tables.wetted.end(), std::uint8_t(0));
+  std::fill(tables.settled.begin(), tables.settled.end(), std::uint8_t(0));
   const LayerCells cells(grid, layer);
   double* HNEW = grid.HNEW.slice(layer.number).data();
   for (int i = 0; i < cells.count && cells.water != nullptr; ++i)
@@ -57,7 +58,8 @@ void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
   const auto make_room = [&grid](auto&... arrays) {
     (arrays.allocate(grid.NCOLS, grid.NROWS), ...);
   };
-  if (layer.rebuilt) make_room(tables.water, tables.way, tables.part, tables.lacks, tables.wetted);
+  if (layer.rebuilt)
+    make_room(tables.water, tables.way, tables.part, tables.lacks, tables.settled, tables.wetted);
   if (layer.free_fall && layer.number > 1) make_room(tables.fall, tables.inflow, tables.turns);
 }
 
@@ -71,6 +73,7 @@ void follow_heads(const Iteration& now, int GRIDNUM) {
   if (now.KITERNO > 1)
     for (std::size_t k = layers.size(); k-- > 0;)
       if (layers[k].water != nullptr) levels.emplace_back(grid, layers, k, sources, now);
+  for (const WaterLevels& of_layer : levels) flow.follows_flows |= of_layer.has_settled();
   measure_inflows(grid, flow, layers);
   for (const WaterLevels& of_layer : levels) of_layer.apply(grid);
   for (const FlowLayer& layer : flow.layers) {

@@ -37,11 +37,12 @@ struct WaterTables {
   static constexpr std::uint8_t MOST_LACKS = 3;  ///< then a cell runs dry
 
   // Empty where thickness does not follow the head.
-  Array2<double> water;         ///< above the bottom, in the last equations; 0 in a dry cell
-  Array2<float> way;            ///< from there to where the level was to go, as a logarithm
-  Array2<float> part;           ///< of that way that it went
-  Array2<std::uint8_t> lacks;   ///< how many times the cell has lacked water
-  Array2<std::uint8_t> wetted;  ///< whether it has been wetted: once is enough
+  Array2<double> water;          ///< above the bottom, in the last equations; 0 in a dry cell
+  Array2<float> way;             ///< from there to where the level was to go, as a logarithm
+  Array2<float> part;            ///< of that way that it went
+  Array2<std::uint8_t> lacks;    ///< how many times the cell has lacked water
+  Array2<std::uint8_t> settled;  ///< whether its level has followed from what flows
+  Array2<std::uint8_t> wetted;   ///< whether it has been wetted: once is enough
 
   // Empty where water never falls freely onto the cells.
   Array2<double> fall;  ///< see falling_water.hpp

@@ -272,3 +272,11 @@ SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   if (converged || KITERNO == sip.MXITER) report_step(sip, grid, KSTEP, KPERIOD, converged);
   return converged ? SolverResult::converged : SolverResult::iterate;
 }
+
+bool has_nearly_solved(const SIPDATA& sip, int sweeps) {
+  constexpr double NEARLY = 0.03;  // of the largest change
+  double largest = 0;
+  for (auto change = sip.HCHGMAX.end() - sweeps; change != sip.HCHGMAX.end(); ++change)
+    largest = std::max(largest, std::abs(change->value));
+  return std::abs(sip.HCHGMAX.back().value) < NEARLY * largest;
+}

@@ -24,6 +24,9 @@ struct SIPDATA {
   CellArray<float> change;
 };
 
+/// Whether the last sweeps, all with the same equations, have nearly solved them.
+bool has_nearly_solved(const SIPDATA& sip, int sweeps);
+
 void SIP7AR(int GRIDNUM);
 /// One iteration: an approximate solution of the cell equations, which is added to the heads.
 SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);
