@@ -164,7 +164,8 @@ void set_constant(View2<T> array, std::string_view title, int layer, T value) {
       layer_text(std::max(layer, 0)));
 }
 
-/// Tells where values come from that hardly belong here, else nothing: any grid and layer fit.
+/// Saved values fit in anywhere. This names the grid or layer that they are of if it is hardly the
+/// one that was meant, else nothing.
 std::string odd_source(const SavedHeader& header, std::ptrdiff_t columns, std::ptrdiff_t rows,
                        int layer, const File& file) {
   if (header.columns <= 0 || header.rows <= 0) return {};  // not all programs fill it in

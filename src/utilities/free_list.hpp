@@ -11,8 +11,8 @@
 
 class FreeList {
  public:
-  /// The title names the values in messages about bad input. So does the line on which a list
-  /// before this one left values behind, if any: from there on each may begin a line too late.
+  /// Messages about bad input name the title, and the line on which a list before this one left
+  /// values behind: from there on each list may begin a line too late.
   explicit FreeList(int unit, std::string_view title = {}, int broken_line = 0)
       : file_(&text_input(unit, title)), unit_(unit), broken_line_(broken_line), title_(title) {}
   /// A list that must stand on this line alone.

@@ -73,18 +73,18 @@ TEST_F(ArrayReaders, ReadBackWhatIsSavedInBinaryForm) {
 }
 
 TEST_F(ArrayReaders, TellOfSavedValuesThatBelongElsewhere) {
-  const std::string heads = "            HEAD";
+  const std::string heads = "            HEAD", odd = "ARRAY FOR LAYER   2 GETS THE VALUES OF ";
   const struct {
     bool opens_anew;  ///< with "OPEN/CLOSE" each array begins with the file's first layer
     std::string name;
     int columns, layers, warnings;
-    std::string source;  ///< of the values of layer 2
+    std::string warning;
   } CASES[] = {
       {false, heads, 3, 2, 0, ""},
-      {true, heads, 3, 2, 1, "LAYER 1"},
+      {true, heads, 3, 2, 1, odd + "LAYER 1"},
       {true, heads, 3, 1, 0, ""},  // made for this array, whatever layer it says
       {true, "NDSYS COMPACTION", 3, 2, 0, ""},
-      {false, heads, 2, 2, 2, "A GRID OF 3 ROWS AND 2 COLUMNS"},
+      {false, heads, 2, 2, 2, odd + "A GRID OF 3 ROWS AND 2 COLUMNS"},
   };
   int unit = 45;
   for (const auto& c : CASES) {
@@ -101,8 +101,7 @@ TEST_F(ArrayReaders, TellOfSavedValuesThatBelongElsewhere) {
                       " 1 (BINARY) -1\n",
                   UREADR2D, layer);
     EXPECT_EQ(warnings_listed() - before, c.warnings);
-    if (c.warnings > 0)
-      EXPECT_THAT(listing_text(), HasSubstr("ARRAY FOR LAYER   2 GETS THE VALUES OF " + c.source));
+    EXPECT_THAT(listing_text(), HasSubstr(c.warning));
   }
 }
 
