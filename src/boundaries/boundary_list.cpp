@@ -171,11 +171,18 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   if (counts[0] > 0 || activations > 0) check_values(kind, list);
 }
 
-void warn_of_idle_entries(const ListKind& kind, BoundaryList& list) {
-  const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
+void warn_of_idle_entries(const ListKind& kind, BoundaryList& list, TermOfEntry term_of) {
+  const GRIDDATA& grid = current<GRIDDATA>();
   OddCells idle(std::string(kind.count) + IDLE);
-  for (int l = 1; l <= list.NACTIVE; ++l)
-    if (IBOUND(list.cells(l)) == 0 && *list.values(l) != 0) idle.note(list.cells(l));
+  for (int l = 1; l <= list.NACTIVE; ++l) {
+    const int number = list.cells(l);
+    if (grid.IBOUND.flat()(number) != 0) continue;
+    // An empty cell has nothing for drains, nor for rivers that lie below it.
+    const Cell cell = grid.cell_at(number);
+    const auto empty = double(grid.bottom(cell.layer)(cell.column, cell.row));
+    const double flow = term_of(list.values(l), empty).flow(empty);
+    if (flow > 0 || (flow < 0 && !kind.has_conductance)) idle.note(number);
+  }
   idle.warn_of_more(list.idle);
 }
 

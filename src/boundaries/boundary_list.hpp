@@ -90,9 +90,6 @@ bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line)
 /// those that the kind tells.
 void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_values = 0);
 
-/// Warns of specified flows in cells that are dry or inactive, when they have become more.
-void warn_of_idle_entries(const ListKind& kind, BoundaryList& list);
-
 /// The active entry of a cell that comes next behind this one, going round at the end of the list;
 /// 0 when the cell has none.
 int next_entry(BoundaryList& list, int cell, int behind);
@@ -101,6 +98,10 @@ int next_entry(BoundaryList& list, int cell, int behind);
 
 /// What an entry adds to its cell's equation.
 using TermOfEntry = BoundaryTerm (*)(const float* values, double head);
+
+/// Warns of wells in cells that are dry or inactive, and of others that would give them water, when
+/// they have become more.
+void warn_of_idle_entries(const ListKind& kind, BoundaryList& list, TermOfEntry term_of);
 
 template <TermOfEntry term_of>
 void formulate_list(const BoundaryList& list) {
@@ -132,7 +133,7 @@ void for_each_flow(const BoundaryList& list, Action action) {
 }
 
 template <TermOfEntry term_of>
-void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int KPERIOD) {
+void report_list(const ListKind& kind, BoundaryList& list, int KSTEP, int KPERIOD) {
   FlowReport report(kind.term, list.ICBUNIT, KSTEP, KPERIOD);
   report.begin_list(list.NACTIVE, list.AUXNAMES);
   for_each_flow<term_of>(list, [&](int entry, int cell, double flow) {
@@ -145,4 +146,5 @@ void report_list(const ListKind& kind, const BoundaryList& list, int KSTEP, int 
   });
   if (list.NACTIVE > 0) report.save_array();
   report.book();
+  warn_of_idle_entries(kind, list, term_of);
 }

@@ -186,6 +186,8 @@ bool open_output_file(MNWDATA& mnw, const GRIDDATA& grid, const WellLine& line,
     if (numbers.found == 0) continue;
     const int unit = std::abs(nearest(numbers.values[0]));
     check_output_unit(line.read, mnw, grid, unit);
+    const std::string before = file_name(unit);
+    const bool taken = !before.empty() && !(identity_of(before) == identity_of(name));
     close_file(unit);
     const std::string why = open_file(unit, name, {FileForm::text, FileStatus::replace});
     if (!why.empty()) bad_input(line.read, "THE RESULT FILE CANNOT BE OPENED: ", why);
@@ -193,6 +195,11 @@ bool open_output_file(MNWDATA& mnw, const GRIDDATA& grid, const WellLine& line,
     list_line();
     list_line(" A ", text(kind, 6), " data input file will be written to ", name, " on unit ",
               integer(unit, 4));
+    if (taken) {
+      list_line();
+      list_warning(" WARNING: ", name, " TAKES UNIT", integer(unit, 5), " FROM ", before,
+                   ", WITH ALL THAT WAS TO STAND THERE");
+    }
     return true;
   }
   return false;
@@ -380,6 +387,7 @@ void close_well(MNWDATA& mnw, OpenWell& open) {
 struct Rejected {
   int wells = 0;
   double rate = 0;
+  OddLines records;
 };
 
 /// Reads the records of a period. Those outside the grid or in no-flow cells are left out.
@@ -413,6 +421,8 @@ Rejected read_wells(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int 
     } else {
       ++rejected.wells;
       rejected.rate += record.node.rate;
+      rejected.records.note(record.line,
+                            "THIS RECORD LIES IN NO ACTIVE CELL AND IS LEFT OUT, WITH ITS RATE");
     }
   }
   if (open) close_well(mnw, *open);
@@ -482,11 +492,12 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
   const Rejected rejected = read_wells(mnw, grid, bas, nearest(ITMP.values[0]));
   if (rejected.wells > 0) {
     list_line();
-    list_warning(blanks(5), integer(rejected.wells, 5), " wells were outside of the model domain.");
+    list_line(blanks(5), integer(rejected.wells, 5), " wells were outside of the model domain.");
     list_line();
     list_line(" ", text("The rejected pumpage totaled: ", 34),
               general_unscaled(rejected.rate, 14, 5));
   }
+  rejected.records.warn();
   if (mnw.NMNWNODE > mnw.MXMNW)
     bad_input(mnw.input.unit, "nwell2(", integer(mnw.NMNWNODE, 4), ") IS GREATER THAN mxwel2(",
               integer(mnw.MXMNW, 4), ")");

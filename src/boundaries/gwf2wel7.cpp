@@ -48,9 +48,7 @@ void GWF2WEL7FORM(int GRIDNUM) {
 
 void GWF2WEL7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   select<GRIDDATA>(GRIDNUM);
-  BoundaryList& wells = select<WELDATA>(GRIDNUM).WELLIST;
-  report_list<well_term>(WELLS, wells, KSTEP, KPERIOD);
-  warn_of_idle_entries(WELLS, wells);
+  report_list<well_term>(WELLS, select<WELDATA>(GRIDNUM).WELLIST, KSTEP, KPERIOD);
 }
 
 double wanted_from_dry_cells(int GRIDNUM) {

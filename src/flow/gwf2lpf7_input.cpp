@@ -15,6 +15,7 @@
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/parameters.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -310,6 +311,20 @@ void check_confining_beds(const GRIDDATA& grid, const LPFDATA& lpf, const FLOWDA
   }
 }
 
+/// They run dry at once: a layer that is absent there is a wall between its neighbours.
+void warn_of_flat_cells(const GRIDDATA& grid, const LPFDATA& lpf) {
+  OddCells flat("CELLS OF THICKNESS 0 LEAVE THE MODEL, AND NO WATER PASSES THEM");
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    if (lpf.LAYTHKSTRT(k) != 0) continue;  // as thick as the starting heads are high
+    const View2<const float> top = grid.top(k), bottom = grid.bottom(k);
+    for (int r = 1; r <= grid.NROWS; ++r)
+      for (int c = 1; c <= grid.NCOLS; ++c)
+        if (grid.IBOUND(c, r, k) != 0 && top(c, r) == bottom(c, r))
+          flat.note(grid.cell_number({k, r, c}));
+  }
+  flat.warn();
+}
+
 /// Confined layers keep their conductances for the whole run.
 void form_lasting_conductances(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
   for (int k = 1; k <= grid.NLAYS; ++k)
@@ -351,5 +366,6 @@ void GWF2LPF7AR(int GRIDNUM) {
 
   eliminate_closed_cells(grid, lpf, flow);
   check_confining_beds(grid, lpf, flow);
+  warn_of_flat_cells(grid, lpf);
   form_lasting_conductances(grid, lpf, flow);
 }

@@ -55,18 +55,17 @@ StepPlace find_step(const GRIDDATA& grid, int IREFSP, double time) {
 ObservationTime UOBSTI(const InputLine& record, std::string_view name, int IREFSP, float TOFFSET,
                        float TOFFMULT, ObservationKind kind) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  const std::string quoted = "\"" + std::string(trimmed(name)) + "\"";
   if (IREFSP < 1 || IREFSP > grid.NPER)
     bad_input(record, "REFERENCE STRESS PERIOD (IREFSP) WAS SPECIFIED AS ", integer(IREFSP, 5),
               ", BUT IT MUST BE\n BETWEEN 1 AND NPER (OF THE DISCRETIZATION INPUT "
               "FILE)\n -- STOP EXECUTION (UOBSTI)");
   const double time = double(TOFFSET) * double(TOFFMULT);
   if (TOFFSET < 0 || time < 0)
-    bad_input(record, "TOFFSET IS NEGATIVE FOR OBSERVATION ", quoted,
+    bad_input(record, "TOFFSET IS NEGATIVE FOR OBSERVATION ", quoted(trimmed(name)),
               " -- STOP EXECUTION (UOBSTI)");
   const StepPlace step = find_step(grid, IREFSP, time);
   if (step.number == 0)
-    bad_input(record, "TIME SPECIFIED FOR OBSERVATION ", quoted,
+    bad_input(record, "TIME SPECIFIED FOR OBSERVATION ", quoted(trimmed(name)),
               " IS AFTER END OF SIMULATION\n -- STOP EXECUTION (UOBSTI)");
 
   const double length = step.end - step.begin;

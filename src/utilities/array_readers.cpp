@@ -4,9 +4,11 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <limits>
 #include <optional>
 #include <string>
+#include <system_error>
 #include <type_traits>
 
 #include "utilities/array_printers.hpp"
@@ -17,11 +19,19 @@
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/numbers.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
 
-constexpr std::size_t BINARY_HEADER = 44;  // step, period, times, text, columns, rows and layer
+/// What stands before each layer of saved results.
+struct SavedHeader {
+  int step, period;
+  float period_time, total_time;
+  std::array<char, 16> name;
+  int columns, rows, layer;
+};
+static_assert(sizeof(SavedHeader) == 44);
 
 /// The array as messages name it.
 std::string name_of(std::string_view title, int layer) {
@@ -154,13 +164,35 @@ void set_constant(View2<T> array, std::string_view title, int layer, T value) {
       layer_text(std::max(layer, 0)));
 }
 
+/// Saved values fit in anywhere. This names the grid or layer that they are of if it is hardly the
+/// one that was meant, else nothing.
+std::string odd_source(const SavedHeader& header, std::ptrdiff_t columns, std::ptrdiff_t rows,
+                       int layer, const File& file) {
+  if (header.columns <= 0 || header.rows <= 0) return {};  // not all programs fill it in
+  if (header.columns != columns || header.rows != rows)
+    return joined("A GRID OF ", integer(header.rows), " ROWS AND ", integer(header.columns),
+                  " COLUMNS");
+  // Other results may count systems of beds; in a file made for one array the layer means little.
+  const bool is_head = std::string_view(header.name.data(), 16) == "            HEAD";
+  if (!is_head || std::min(layer, header.layer) < 1 || layer == header.layer) return {};
+  std::error_code error;
+  const auto one_array = sizeof header + sizeof(float) * std::size_t(columns * rows);
+  if (std::filesystem::file_size(file.name(), error) == one_array) return {};
+  return joined("LAYER ", integer(header.layer));
+}
+
 template <class T>
-void read_binary(View2<T> array, std::string_view title, int unit) {
-  std::array<char, BINARY_HEADER> header;
+void read_binary(View2<T> array, std::string_view title, int layer, int unit) {
+  SavedHeader header;
   File& file = binary_input(unit);
-  if (!file.read(header.data(), header.size()) ||
+  if (!file.read(&header, sizeof header) ||
       !file.read(array.data(), std::size_t(array.size()) * sizeof(T)))
     stop_run("FILE ", file.name(), " ENDS BEFORE ALL OF ", name_of(title, 0), " IS READ");
+  const std::string source = odd_source(header, array.extent(1), array.extent(2), layer, file);
+  if (source.empty()) return;
+  list_line();
+  list_warning(" WARNING: ", name_of(title, layer), " GETS THE VALUES OF ", source, " IN FILE ",
+               file.name());
 }
 
 template <class T>
@@ -170,7 +202,7 @@ void read_text(View2<T> array, const std::string& title, const ArraySource<T>& s
   if (source.format == "(FREE)") {
     OddLines odd;
     for (std::ptrdiff_t row = 1; row <= rows; ++row) {
-      FreeList values(unit, title);
+      FreeList values(unit, title, odd.first_line());
       values.read(&array(1, row), columns);
       odd.note_left(values.rest());
     }
@@ -208,7 +240,7 @@ void read_values(View2<T> array, std::string_view title, int layer, const ArrayS
             layer_text(layer));
   if (binary) {
     list_line(" READING BINARY ON UNIT ", integer(-source.unit, 4));
-    read_binary(array, title, -source.unit);
+    read_binary(array, title, layer, -source.unit);
   } else {
     list_line(" READING ON UNIT ", integer(source.unit, 4),
               " WITH FORMAT: ", text(source.format, 20));

@@ -50,7 +50,10 @@ InputLine FreeList::rest() const {
 
 void FreeList::fail(const std::string& message) const {
   const std::string title(title_.empty() ? "A LIST OF VALUES" : trimmed(title_));
-  bad_input(record(), "ERROR ENCOUNTERED IN READING ", title, ": ", message);
+  bad_input(record(), "ERROR ENCOUNTERED IN READING ", title, ": ", message,
+            broken_line_ == 0 ? ""
+                              : "\n IS A VALUE MISSING FURTHER UP? A ROW ENDS AMID LINE " +
+                                    std::to_string(broken_line_));
 }
 
 void FreeList::warn_about_rest() const {
@@ -102,7 +105,7 @@ std::string_view FreeList::next_value() {
   const std::size_t star = std::min(value.find_first_not_of("0123456789"), value.size());
   if (star > 0 && star < value.size() && value[star] == '*') {
     const auto count = to_integer(value.substr(0, star));
-    if (!count || *count < 1) fail("BAD REPEAT COUNT IN \"" + std::string(value) + "\"");
+    if (!count || *count < 1) fail("BAD REPEAT COUNT IN " + quoted(value));
     repeated_ = value = value.substr(star + 1);
     repeats_ = *count - 1;
   }
@@ -114,7 +117,7 @@ template <class T>
 T FreeList::number(const char* type) {
   const std::string_view value = next_value();
   if (const auto converted = to_number<T>(value)) return *converted;
-  fail("\"" + std::string(value) + "\" IS NOT " + type);
+  fail(quoted(value) + " IS NOT " + type);
 }
 
 int FreeList::integer() { return number<int>("AN INTEGER"); }

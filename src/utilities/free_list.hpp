@@ -11,9 +11,10 @@
 
 class FreeList {
  public:
-  /// The title names the values in messages about bad input.
-  explicit FreeList(int unit, std::string_view title = {})
-      : file_(&text_input(unit, title)), unit_(unit), title_(title) {}
+  /// Messages about bad input name the title, and the line on which a list before this one left
+  /// values behind: from there on each list may begin a line too late.
+  explicit FreeList(int unit, std::string_view title = {}, int broken_line = 0)
+      : file_(&text_input(unit, title)), unit_(unit), broken_line_(broken_line), title_(title) {}
   /// A list that must stand on this line alone.
   explicit FreeList(const InputLine& line, std::string_view title = {});
 
@@ -45,6 +46,7 @@ class FreeList {
   File* file_;  ///< nullptr when the list ends with its line
   int unit_;
   int line_number_ = 0;  ///< of that line
+  int broken_line_ = 0;  ///< 0 for none
   std::string_view title_;
   std::string_view record_;                    ///< the current record
   const char *at_ = nullptr, *end_ = nullptr;  ///< what is left of it

@@ -10,8 +10,6 @@ namespace {
 
 constexpr std::size_t NAME_LENGTH = 10, TYPE_LENGTH = 4;
 
-std::string quoted(std::string_view name) { return '"' + std::string(name) + '"'; }
-
 /// A name owns the first slot that holds it. A slot without a type has its value from the
 /// parameter-value file, which stays.
 int define(const ParameterDefinition& parameter, const InputLine& line) {

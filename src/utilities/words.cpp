@@ -57,12 +57,12 @@ std::string_view start_of(const InputLine& line) {
   const std::string unit =
       line.unit >= 1 ? "FILE UNIT " + std::string(integer(line.unit, 4)) : "KEYBOARD INPUT";
   list_line(" ");
-  list_line(" ", unit, " : ERROR CONVERTING \"", word, "\" TO ", type, " IN LINE:");
+  list_line(" ", unit, " : ERROR CONVERTING ", quoted(word), " TO ", type, " IN LINE:");
   list_line(" ", start_of(line));
   if (line.cut) list_line(" THE LINE IS TOO LONG: THE REST OF IT WAS NOT READ");
   if (line.unit >= 1) list_line(" ", place_of(line));
   if (!hint.empty()) list_line(" ", hint);
-  halt_after_telling("\"" + std::string(word) + "\" is not " + type);
+  halt_after_telling(quoted(word) + " is not " + type);
 }
 
 /// A number that stands at or behind the end of a record that was cut has lost digits.
@@ -200,6 +200,11 @@ bool same_name(std::string_view a, std::string_view b) {
   return UUPPER(trimmed(a)) == UUPPER(trimmed(b));
 }
 
+std::string quoted(std::string_view word) {
+  constexpr std::size_t MOST = 50;
+  return joined("\"", word.substr(0, MOST), word.size() > MOST ? "...\"" : "\"");
+}
+
 std::string place_of(const InputLine& line) {
   return place(line.unit, line.number) + list_of(line);
 }
@@ -225,7 +230,9 @@ bool has_decimal_comma(std::string_view record) {
 }
 
 void OddLines::note(const InputLine& line, const std::string& fault) {
-  if (++count_ == 1) first_ = fault + "\n " + place_of(line) + ":\n " + std::string(start_of(line));
+  if (++count_ > 1) return;
+  first_line_ = line.number;
+  first_ = fault + "\n " + place_of(line) + ":\n " + std::string(start_of(line));
 }
 
 void OddLines::note_missing(const InputLine& line, int needed) {

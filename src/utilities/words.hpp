@@ -56,6 +56,8 @@ std::string UUPPER(std::string_view text);
 /// Whether two names are the same, letter case and trailing blanks aside.
 bool same_name(std::string_view a, std::string_view b);
 
+/// A word between quotes, as messages show it: of numbers that touch each other, only the start.
+std::string quoted(std::string_view word);
 /// "FILE: name, LINE 3", as messages about input tell their place.
 std::string place_of(const InputLine& line);
 /// From now on they name this stress period, too.
@@ -78,9 +80,11 @@ class OddLines {
   /// Notes a line that nothing reads.
   void note_unread(const InputLine& line);
   void warn() const;
+  /// The number of the first such line; 0 when there is none.
+  int first_line() const { return first_line_; }
 
  private:
-  int count_ = 0;
+  int count_ = 0, first_line_ = 0;
   std::string first_;
 };
 

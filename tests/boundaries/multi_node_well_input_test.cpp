@@ -156,6 +156,8 @@ TEST_F(MultiNodeWellInput, GoesThroughAuxiliaryFilesAndPeriods) {
 TEST_F(MultiNodeWellInput, OpensResultFiles) {
   folder_.write("folder", "");
   const std::string path = folder_.path("wel1_of_all");
+  open(62, "");
+  ASSERT_EQ(open_file(61, path, {}), "");
   const MNWDATA& mnw = read("9 40 0\nSKIN\nprefix:FilePrefix\nFILE:" + path +
                             " QSUM: 61 AllTime\nFILE:" + folder_.path("all.Wel1") + " 62\n0\n");
   EXPECT_EQ(mnw.MNWPREFIX, "folder.d/model");
@@ -163,6 +165,9 @@ TEST_F(MultiNodeWellInput, OpensResultFiles) {
   EXPECT_TRUE(mnw.wells_file.every_step);
   EXPECT_EQ(mnw.rates_file.unit, 62);
   EXPECT_EQ(file_name(61), path);
+  EXPECT_THAT(listing_text(),
+              AllOf(testing::HasSubstr("TAKES UNIT   62 FROM " + folder_.path("unit62")),
+                    testing::Not(testing::HasSubstr("TAKES UNIT   61"))));
 }
 
 TEST_F(MultiNodeWellInput, StopsAtInputThatCannotBeRight) {

@@ -83,7 +83,11 @@ TEST(Slips, InManyCellsAreToldOnce) {
     std::string type, content, warning;
   } cases[] = {
       {"WEL", "3 0\n3\n1 1 2 -1\n1 2 3 -5\n1 2 3 0\n", "TAKE NOTHING: 1" + first + "2, COLUMN 3"},
-      {"MNW1", "1 0\nSKIN\n1\n1 2 3 -5\n", "1 wells were outside of the model domain"},
+      {"MNW1", "1 0\nSKIN\n1\n1 2 3 -5\n", "WITH ITS RATE\n FILE: model.MNW1, LINE 4"},
+      // a level below the inactive cell, and a river no higher than its bed, would give it nothing
+      {"GHB", "2 0\n2\n1 2 3 -2 1\n1 2 3 0 1\n",
+       "GHB CELLS IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING: 1" + first},
+      {"RIV", "2 0\n2\n1 2 3 5 1 5\n1 2 3 5 1 4\n", "TAKE NOTHING: 1" + first},
       {"FHB", "1 1 0 0 0 0 0\n22 1 0\n0\n22 1 0\n1 2 3 0 -5\n", "SPECIFIED FLOWS IN DRY"},
       {"DRN", "2 0\n2\n1 1 2 5 -1\n1 1 3 5 -1\n",
        "NEGATIVE CONDUCTANCE: 2" + first + "1, COLUMN 2"},
@@ -96,6 +100,10 @@ TEST(Slips, InManyCellsAreToldOnce) {
        "NEGATIVE VALUES OF HYD. COND. ALONG ROWS: 1" + first + "2, COLUMN 2"},
       {"LPF", "0 -888 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) 0\n1 0 1\n1 1 1\nCONSTANT 1\n",
        "TAKEN OUT OF THE MODEL: 1" + first + "1, COLUMN 3"},
+      {"dis",
+       "1 2 3 1 4 2\n0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0\nINTERNAL 1 (FREE) 0\n-1 -1 -1\n"
+       "-1 0 0\n1 1 1 SS\n",
+       "CELLS OF THICKNESS 0 LEAVE THE MODEL, AND NO WATER PASSES THEM: 1" + first + "2, COLUMN 2"},
       {"UZF", "1 3 0 0 0 0 10 20 0 1\n", "SETTING UZF PACKAGE TO INACTIVE"},
       {"HYD", "1 50 -1\nBAS XX C 1 0.5 0.5 well\n", "Hydrograph Record will be ignored"},
       {"WEL", "1 0\n1\n1 1 2 -1\n\n# the other one\n1 1 3 -1\n", "WEL, LINE 6:\n 1 1 3 -1\n"},
@@ -104,8 +112,8 @@ TEST(Slips, InManyCellsAreToldOnce) {
   for (const auto& [type, content, warning] : cases) {
     SCOPED_TRACE(type + "\n" + content);
     Model model = small_model();
-    if (type == "LPF")
-      model.write("model.LPF", content);
+    if (type == "LPF" || type == "dis")
+      model.write("model." + type, content);
     else
       model.package(type, content);
     model.run_well();

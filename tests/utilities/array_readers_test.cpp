@@ -6,6 +6,7 @@
 #include "support.hpp"
 #include "utilities/array_printers.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -71,6 +72,39 @@ TEST_F(ArrayReaders, ReadBackWhatIsSavedInBinaryForm) {
   });
 }
 
+TEST_F(ArrayReaders, TellOfSavedValuesThatBelongElsewhere) {
+  const std::string heads = "            HEAD", odd = "ARRAY FOR LAYER   2 GETS THE VALUES OF ";
+  const struct {
+    bool opens_anew;  ///< with "OPEN/CLOSE" each array begins with the file's first layer
+    std::string name;
+    int columns, layers, warnings;
+    std::string warning;
+  } CASES[] = {
+      {false, heads, 3, 2, 0, ""},
+      {true, heads, 3, 2, 1, odd + "LAYER 1"},
+      {true, heads, 3, 1, 0, ""},  // made for this array, whatever layer it says
+      {true, "NDSYS COMPACTION", 3, 2, 0, ""},
+      {false, heads, 2, 2, 2, odd + "A GRID OF 3 ROWS AND 2 COLUMNS"},
+  };
+  int unit = 45;
+  for (const auto& c : CASES) {
+    SCOPED_TRACE(++unit);
+    open_binary(unit);
+    for (int k = 1; k <= c.layers; ++k)
+      USAVEBIN(Array2<float>(c.columns, 6 / c.columns), c.name, {1, 1, 1, 1, 1}, k, unit);
+    close_file(unit);
+    const std::string file = folder_.path("unit" + std::to_string(unit));
+    open_input(unit, file, FileForm::binary);
+    const int before = warnings_listed();
+    for (const int layer : {1, 2})
+      read<float>((c.opens_anew ? "OPEN/CLOSE " + file : "EXTERNAL " + std::to_string(unit)) +
+                      " 1 (BINARY) -1\n",
+                  UREADR2D, layer);
+    EXPECT_EQ(warnings_listed() - before, c.warnings);
+    EXPECT_THAT(listing_text(), HasSubstr(c.warning));
+  }
+}
+
 TEST_F(ArrayReaders, OfOneDimensionKnowNoBinaryFiles) {
   Array1<float> widths(12);
   open(11, fixed_record(-45, "7.5", "", 0) + "INTERNAL 1 (FREE) 0\n6*1 5*2\n3 4\n");
@@ -104,6 +138,7 @@ TEST_F(ArrayReaders, TellWhatIsWrongWithAnArray) {
   expect_stop("INTERNAL x (FREE)\n", "ERROR CONVERTING \"x\" TO A REAL NUMBER", read_reals);
   expect_stop("INTERNAL 1 (FREE)\n1 2 3\n4,,5 6\n",
               "IN READING HEADS FOR LAYER   1: A VALUE IS LEFT OUT", read_reals);
+  expect_stop("INTERNAL 1 (FREE)\n1 2\n4 5 6\n", "A ROW ENDS AMID LINE 3\n FILE: ", read_reals);
   expect_stop("INTERNAL 1E30 (FREE)\n1 2 3\n4 5 1E10\n", "OUT OF RANGE IN ROW     2, COLUMN     3",
               read_reals);
   expect_stop("CONSTANT 1.5\n", "ERROR CONVERTING \"1.5\" TO AN INTEGER", read_integers);

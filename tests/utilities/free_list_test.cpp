@@ -31,6 +31,8 @@ TEST_F(FreeLists, StopOnValuesThatAreNone) {
   expect_stop("1 3*", "A VALUE IS LEFT OUT", read);
   expect_stop("0*5 1", "BAD REPEAT COUNT IN \"0*5\"", read);
   expect_stop("1\n2 2.5 3", "\"2.5\" IS NOT AN INTEGER", read);
+  expect_stop(std::string(60, '7') + " 2 3", '"' + std::string(50, '7') + "...\" IS NOT AN INTEGER",
+              read);
   expect_stop("1 99999999999", "\"99999999999\" IS NOT AN INTEGER", read);
   expect_stop("1E39", "\"1E39\" IS NOT A REAL NUMBER", [] { FreeList(20).real(); });
   expect_stop("inf", "\"inf\" IS NOT A REAL NUMBER", [] {
