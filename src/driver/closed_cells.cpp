@@ -1,8 +1,21 @@
 #include "driver/closed_cells.hpp"
 
+#include <cmath>
+#include <optional>
 #include <vector>
 
+#include "boundaries/gwf2wel7.hpp"
+#include "solvers/solver_reports.hpp"
+#include "utilities/file_types.hpp"
+#include "utilities/listing.hpp"
+
 namespace {
+
+struct ClosedCells {
+  int count;
+  int first;     ///< number of the first one in the grid
+  double taken;  ///< from them, less what is given; 0 if their heads can be anything
+};
 
 /// Calls action(neighbour) for the cells that a conductance joins to this one.
 template <class Action>
@@ -21,21 +34,22 @@ void for_each_neighbour(const GRIDDATA& grid, int cell, Action action) {
   join(grid.CONDVERT, at.layer < grid.NLAYS, cell, cell + plane);
 }
 
-}  // namespace
-
+/// Finds the first closed cells that can't have a solution, or else the first ones.
 std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
+  constexpr double ROUNDING = 1E-9;
+  std::optional<ClosedCells> balanced;
   std::vector<char> seen(std::size_t(grid.IBOUND.size()) + 1);
   std::vector<int> group;
   for (int first = 1; first <= grid.IBOUND.size(); ++first) {
     if (seen[std::size_t(first)] || grid.IBOUND.flat()(first) <= 0) continue;
-    bool has_outlet = false, is_still = true;
-    double taken = 0;
+    bool has_outlet = false;
+    double taken = 0, terms = 0;
     seen[std::size_t(first)] = true;
     group.assign(1, first);
     for (std::size_t i = 0; i < group.size(); ++i) {
       has_outlet |= grid.CELLDIAG.flat()(group[i]) != 0;
-      is_still &= grid.CELLRHS.flat()(group[i]) == 0;
       taken += grid.CELLRHS.flat()(group[i]);
+      terms += std::fabs(grid.CELLRHS.flat()(group[i]));
       for_each_neighbour(grid, group[i], [&](int neighbour) {
         if (grid.IBOUND.flat()(neighbour) < 0)
           has_outlet = true;
@@ -45,7 +59,45 @@ std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
         }
       });
     }
-    if (!has_outlet && !is_still) return ClosedCells{int(group.size()), first, taken};
+    if (has_outlet) continue;
+    if (std::fabs(taken) > ROUNDING * terms) return ClosedCells{int(group.size()), first, taken};
+    if (!balanced) balanced = {int(group.size()), first, 0};
   }
-  return std::nullopt;
+  return balanced;
+}
+
+}  // namespace
+
+std::string advice_on_closed_cells(int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const auto closed = find_closed_cells(grid);
+  if (!closed || (closed->taken == 0 && grid.active(PCG))) return {};
+  const std::string cells =
+      (closed->count == 1 ? "THE CELL IN "
+                          : joined("THE ", integer(closed->count), " CELLS AROUND ")) +
+      cell_text(grid, closed->first);
+  if (closed->taken == 0)
+    return joined(" - USE THE SOLVER PCG, WHICH CAN RUN WITH CELLS THAT ARE CUT OFF: NO BOUNDARY ",
+                  "HOLDS THE HEADS OF ", cells);
+  const double lost = grid.active(WEL) ? wanted_from_dry_cells(GRIDNUM) : 0;
+  if (closed->taken + lost > 0)
+    return joined(" - LET WELLS TAKE LESS: IN A STEADY PERIOD THEY WANT MORE FROM ", cells,
+                  " THAN RAIN AND BOUNDARIES GIVE. MULTI-NODE WELLS (MNW1) WITH A LIMIT TAKE WHAT ",
+                  "THERE IS");
+  return joined(" - GIVE WATER A WAY OUT OF ", cells,
+                ": IN A STEADY PERIOD THEIR HEADS RISE WITHOUT END");
+}
+
+bool has_runaway_head() {
+  constexpr double HIGHEST = 1E10;  // more than the earth's width, in centimetres as in metres
+  const GRIDDATA& grid = current<GRIDDATA>();
+  const int* IBOUND = grid.IBOUND.data();
+  for (int cell = 1; cell <= grid.NCELLS; ++cell) {
+    const double head = grid.HNEW.data()[cell - 1];
+    if (IBOUND[cell - 1] <= 0 || std::fabs(head) < HIGHEST) continue;
+    current<BASDATA>().not_converged =
+        joined(" THE HEAD IN ", cell_text(grid, cell), " HAS RUN AWAY TO", general(head, 12, 3));
+    return true;
+  }
+  return false;
 }

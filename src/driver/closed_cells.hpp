@@ -2,17 +2,13 @@
 // gets out, or is taken that never comes.
 #pragma once
 
-#include <optional>
+#include <string>
 
-#include "utilities/griddata.hpp"
+/// What to do about cells that are joined to each other, and to nothing whose flow depends on their
+/// heads by the last equations; empty if there are none. Storage is an outlet, so that only steady
+/// periods have them.
+std::string advice_on_closed_cells(int GRIDNUM);
 
-/// Cells that are joined to each other, and to nothing whose flow depends on their heads.
-struct ClosedCells {
-  int count;
-  int first;     ///< number of the first one in the grid
-  double taken;  ///< from them, less what is given
-};
-
-/// Finds the first such cells that get or lose water by the last equations. Storage is an outlet,
-/// so that only steady periods have them.
-std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid);
+/// Whether the solvers have closed with a head that no ground has. The reason why the time step has
+/// not converged then names the cell.
+bool has_runaway_head();

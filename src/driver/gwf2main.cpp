@@ -24,6 +24,7 @@
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
 #include "driver/closed_cells.hpp"
+#include "driver/dry_starts.hpp"
 #include "driver/gwf2bas7.hpp"
 #include "driver/run_clock.hpp"
 #include "driver/what_to_check.hpp"
@@ -309,22 +310,9 @@ bool may_keep_equations(int KITERNO, int sweeps) {
 }
 
 /// Tells of cells whose heads no equation holds.
-void advise_on_closed_cells() {
-  const GRIDDATA& grid = current<GRIDDATA>();
-  const auto closed = find_closed_cells(grid);
-  if (!closed) return;
-  const Cell first = grid.cell_at(closed->first);
-  const std::string cells =
-      joined("THE ", integer(closed->count), " CELLS AROUND LAYER ", integer(first.layer), ", ROW ",
-             integer(first.row), ", COLUMN ", integer(first.column));
-  const double lost = grid.active(WEL) ? wanted_from_dry_cells(GRIDNUM) : 0;
-  if (closed->taken + lost > 0)
-    list_line(" - LET WELLS TAKE LESS: IN A STEADY PERIOD THEY WANT MORE FROM ", cells,
-              " THAN RAIN AND BOUNDARIES GIVE. MULTI-NODE WELLS (MNW1) WITH A LIMIT TAKE WHAT "
-              "THERE IS");
-  else
-    list_line(" - GIVE WATER A WAY OUT OF ", cells,
-              ": IN A STEADY PERIOD THEIR HEADS RISE WITHOUT END");
+void advise_on_closed_cells(int unit = listing()) {
+  const std::string advice = advice_on_closed_cells(GRIDNUM);
+  if (!advice.empty()) put_line(unit, advice);
 }
 
 /// Repeats the outer iteration until solvers and packages agree; returns whether they did. Without
@@ -419,7 +407,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
-  note_discrepancy(KSTEP, KPERIOD);
+  note_budget(KSTEP, KPERIOD, GRIDNUM);
   write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
   if (converged && flow_data() != nullptr) dry_drained_cells(KSTEP, KPERIOD, GRIDNUM);
@@ -442,7 +430,8 @@ bool run_periods() {
     flush_files();  // only now do results take the place of those that were there
     for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
       start_step(KSTEP, KPERIOD);
-      const bool converged = iterate(KSTEP, KPERIOD, MXITER);
+      if (KPERIOD == 1 && KSTEP == 1) warn_of_dry_starts();
+      const bool converged = iterate(KSTEP, KPERIOD, MXITER) && !has_runaway_head();
       finish_step(KSTEP, KPERIOD, converged);
       if (converged) continue;
       BASDATA& bas = current<BASDATA>();
@@ -497,10 +486,11 @@ bool GWF2MAIN(const std::string& argument) {
   if (converged) warn_of_unread_input();
   GWF2CLOCK(start);
   if (converged) {
-    tell_what_to_check();
+    tell_what_to_check(GRIDNUM);
   } else {
     explain_failure();
     put_line(CONSOLE, current<BASDATA>().not_converged);
+    advise_on_closed_cells(CONSOLE);
   }
   flush_files();
   put_line(CONSOLE, " Listing file: ", file_name(listing()));

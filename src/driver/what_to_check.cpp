@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <string>
+#include <vector>
 
+#include "boundaries/gwf2wel7.hpp"
+#include "solvers/solver_limits.hpp"
 #include "utilities/budget_table.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/files.hpp"
@@ -23,30 +27,51 @@ struct Discrepancy {
   int KSTEP = 0, KPERIOD = 0;
 };
 Discrepancy worst;
-double most_water = 0;  ///< that a time step has moved
+double most_water = 0;         ///< that a time step has moved
+bool has_given_flows = false;  ///< see is_given
+int waterless_period = 0;      ///< a steady one in which nothing moves, though wells are to pump
 
-/// What rounding may leave of the terms in the cell equations. They hold whole elevations, and
-/// flows are small differences of them.
-double rounding(const GRIDDATA& grid) {
-  double terms = 0;
-  for (const double term : grid.CELLRHS) terms += std::fabs(term);
-  return 1E-12 * terms;
+/// Whether the input gives a flow, whatever the heads: rain, irrigation and wells.
+bool is_given(const BudgetTerm& term) {
+  const auto has = [&](const char* word) { return term.name.find(word) != std::string::npos; };
+  return (has("RECH") || has("WELLS")) && term.rate_in + term.rate_out > 0;
+}
+
+/// What may seem to flow where water stands still, as heads differ from cell to cell by what the
+/// solvers leave open: usual conductance x HCLOSE x cells side by side, in and out.
+double flow_at_rest(int GRIDNUM) {
+  constexpr float ROUNDING = 1E-6F, LOOSEST = 0.01F;  // a larger HCLOSE closes nothing
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  std::vector<float> conductances;
+  for (const Array3<float>* faces : {&grid.CONDROW, &grid.CONDCOL, &grid.CONDVERT})
+    std::copy_if(faces->begin(), faces->end(), std::back_inserter(conductances),
+                 [](float conductance) { return conductance > 0; });
+  if (conductances.empty()) return 0;
+  const auto median = conductances.begin() + std::ptrdiff_t(conductances.size() / 2);
+  std::nth_element(conductances.begin(), median, conductances.end());
+  const int side_by_side = grid.NCELLS / std::max({grid.NCOLS, grid.NROWS, grid.NLAYS});
+  const float open = std::clamp(*solver_limits(GRIDNUM).back().HCLOSE, ROUNDING, LOOSEST);
+  return 2 * double(*median) * double(open) * side_by_side;
 }
 
 }  // namespace
 
-void note_discrepancy(int KSTEP, int KPERIOD) {
+void note_budget(int KSTEP, int KPERIOD, int GRIDNUM) {
   const BASDATA& bas = current<BASDATA>();
   double in = 0, out = 0;
   for (int entry = 1; entry < bas.IBUDENTRY; ++entry) {
     const BudgetTerm& term = bas.BUDGET[std::size_t(entry - 1)];
     in += double(term.rate_in);
     out += double(term.rate_out);
+    has_given_flows |= is_given(term);
   }
   most_water = std::max(most_water, in + out);
   const double lacking = std::fabs(in - out), percent = std::fabs(percent_discrepancy(in, out));
-  if (percent > TOLERABLE && lacking > worst.lacking && lacking > rounding(current<GRIDDATA>()))
-    worst = {lacking, percent, KSTEP, KPERIOD};
+  if (percent > TOLERABLE && lacking > worst.lacking) worst = {lacking, percent, KSTEP, KPERIOD};
+  const GRIDDATA& grid = current<GRIDDATA>();
+  if (in + out == 0 && waterless_period == 0 && grid.SSFLAG(KPERIOD) != 0 && grid.active(WEL) &&
+      wanted_from_dry_cells(GRIDNUM) > 0)
+    waterless_period = KPERIOD;
 }
 
 void warn_of_unread_input() {
@@ -56,16 +81,21 @@ void warn_of_unread_input() {
     if (unit != control) warn_of_rest(unit);
 }
 
-void tell_what_to_check() {
+void tell_what_to_check(int GRIDNUM) {
   constexpr double NOTHING = 1E-3;  // of the most water: in such a step it stands still
   std::string line;
   if (const int warnings = warnings_listed(); warnings > 0)
     line += " THE LISTING HAS " + std::to_string(warnings) +
             (warnings == 1 ? " WARNING." : " WARNINGS.");
-  if (worst.lacking > NOTHING * most_water)
+  if (worst.lacking > NOTHING * most_water &&
+      (has_given_flows || most_water > flow_at_rest(GRIDNUM)))
     line += " THE BUDGET IS OFF BY UP TO " + std::string(fixed(worst.percent, 6, 2)) +
             " PERCENT, IN TIME STEP " + std::to_string(worst.KSTEP) + " OF STRESS PERIOD " +
             std::to_string(worst.KPERIOD) + ".";
+  if (waterless_period != 0)
+    line += " NO WATER MOVES IN STRESS PERIOD " + std::to_string(waterless_period) +
+            ": THE WELLS WANT MORE THAN RAIN AND BOUNDARIES CAN GIVE THEM, AND A STEADY PERIOD HAS "
+            "NO STORAGE.";
   if (line.empty()) return;
   for (const int unit : {CONSOLE, listing()}) put_line(unit, line);
 }

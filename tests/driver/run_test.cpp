@@ -230,7 +230,79 @@ TEST(Run, TellsWhereWaterHasNoWayOutAndWhereWellsWantTooMuch) {
     model.package("PCG", "20 10 1\n1E-5 1E-5 1 0 0 0 1\n");
     EXPECT_EQ(model.run(), 1);
     EXPECT_THAT(model.listing(), HasSubstr(c.advice));
+    EXPECT_THAT(model.read("console"), HasSubstr(c.advice));
   }
+}
+
+// A dry cell keeps three others from the specified head.
+TEST(Run, TellsWhichSolverCanRunWithCellsThatAreCutOff) {
+  for (const auto& [solver, input] : {std::pair("GMG", "1E-3 50 1E-5 50\n1 0 0\n0 0\n"),
+                                      {"DE4", "50 0 0 0\n3 1 1 1E-4 0\n"},
+                                      {"SIP", "200 5\n1 1E-5 1 0 0\n"},
+                                      {"PCG", "50 30 1\n1E-5 1E-5 1 0 0 0 1\n"}}) {
+    SCOPED_TRACE(solver);
+    ModelGrid grid;
+    grid.columns = 6;
+    grid.top = 9;
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1 1 1 1"};
+    grid.heads = "INTERNAL 1 (FREE) -1\n5 5 -1 7 7 7";
+    Model model(grid);
+    model.package("LPF", "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+    model.package(solver, input);
+    if (model.run() == 0)
+      EXPECT_EQ(model.heads(), (std::vector<double>{5, 5, -888, 7, 7, 7}));
+    else
+      EXPECT_THAT(model.read("errors"),
+                  AllOf(HasSubstr("USE THE SOLVER PCG"),
+                        HasSubstr("3 CELLS AROUND LAYER 1, ROW 1, COLUMN 4")));
+  }
+}
+
+// The well draws 2 through a conductance of 1E-12.
+TEST(Run, FailsWhereAHeadRunsAway) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
+  Model model(grid);
+  model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\nCONSTANT 1E-12\nCONSTANT 1\n");
+  model.package("WEL", "1 0\n1\n1 1 2 -2\n");
+  model.package("PCG", "50 30 1\n1E-3 1E-3 1 0 0 0 1\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.read("console"),
+              HasSubstr("THE HEAD IN LAYER 1, ROW 1, COLUMN 2 HAS RUN AWAY TO  -2.000E+12"));
+}
+
+// The third cell is dry in heads that another run saved, the fourth can be wetted.
+TEST(Run, WarnsOfCellsThatStartDryAndStaySo) {
+  ModelGrid grid;
+  grid.columns = 6;
+  grid.top = 30;
+  grid.bottoms = {10};
+  grid.heads = "INTERNAL 1 (FREE) -1\n20 0 -888 0 10 20";
+  Model model(grid);
+  model.package("LPF",
+                "0 -888 0\n1\n0\n1\n0\n1\n1 1 0\nCONSTANT 1\nCONSTANT 1\n"
+                "INTERNAL 1 (FREE) -1\n0 0 0 50 0 0\n");
+  model.package("PCG", "50 30 1\n1E-5 1E-5 1 0 0 0 1\n");
+  model.package("GHB", "2 0\n2\n1 1 1 20 1\n1 1 6 20 1\n");
+  model.run_well();
+  EXPECT_THAT(model.listing(), HasSubstr("STAY DRY, AS THEIR STARTING HEADS ARE NOT ABOVE THEIR "
+                                         "BOTTOMS: 2. THE FIRST: LAYER 1, ROW 1, COLUMN 2"));
+}
+
+TEST(Run, TellsWhyASteadyWellFindsNoWater) {
+  ModelGrid grid;
+  grid.columns = 5;
+  grid.delr = grid.delc = 100;
+  grid.top = 20;
+  grid.bottoms = {0};
+  grid.heads = "CONSTANT 14";
+  Model model(grid);
+  model.package("LPF", "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 10\nCONSTANT 1\n");
+  model.package("WEL", "1 0\n1\n1 1 2 -70\n");
+  model.package("PCG", "50 30 1\n1E-5 1E-3 1 0 0 0 1\n");
+  model.run_well();
+  EXPECT_THAT(model.read("console"), HasSubstr("NO WATER MOVES IN STRESS PERIOD 1: THE WELLS"));
 }
 
 // Packages with output of their own in each time step, and those that begin as the first period
@@ -256,10 +328,20 @@ TEST(Run, WithoutAnyPeriodReadsItsInput) {
   }
 }
 
-// After pumping the heads come back but for what the solver leaves open. Those of the last model
-// are never solved.
 TEST(Run, TellsOfBudgetsThatAreOffWhereWaterFlows) {
-  for (const bool solves : {true, false}) {
+  const std::string closes = "50 30 1\n1E-3 0.1 1 0 0 0 1\n";
+  const struct {
+    const char *name, *boundary, *rate;
+    std::string solver;
+    bool is_off;
+  } cases[] = {
+      {"heads come back after pumping but for what the solver leaves open", "30.7 600", "-900",
+       closes, false},
+      {"heads are never solved", "30.7 600", "-900", "50 1 1\n1E9 1E9 1 0 0 0 1\n", true},
+      {"nothing moves heads but the boundary", "30.8 600", "0", closes, false},
+      {"heads are too coarse for a strong boundary's flow", "30.7 1E20", "-900", closes, true},
+  };
+  for (const auto& [name, boundary, rate, solver, is_off] : cases) {
     ModelGrid grid;
     grid.rows = grid.columns = 7;
     grid.delr = grid.delc = 150;
@@ -269,11 +351,11 @@ TEST(Run, TellsOfBudgetsThatAreOffWhereWaterFlows) {
     grid.periods = {"1 1 1 SS", "200 4 1.2 TR", "5000 10 1.2 TR"};
     Model model(grid);
     model.package("LPF", "0 -888 0\n0\n0\n1\n0\n0\nCONSTANT 8\nCONSTANT 1\nCONSTANT 1E-4\n");
-    model.package("GHB", "1 0\n1\n1 2 1 30.7 600\n-1\n-1\n");
-    model.package("WEL", "1 0\n0\n1\n1 5 6 -900\n0\n");
-    model.package("PCG", solves ? "50 30 1\n1E-3 0.1 1 0 0 0 1\n" : "50 1 1\n1E9 1E9 1 0 0 0 1\n");
+    model.package("GHB", std::string("1 0\n1\n1 2 1 ") + boundary + "\n-1\n-1\n");
+    model.package("WEL", std::string("1 0\n0\n1\n1 5 6 ") + rate + "\n0\n");
+    model.package("PCG", solver);
     model.run_well();
-    EXPECT_EQ(model.read("console").find("THE BUDGET IS OFF") == std::string::npos, solves);
+    EXPECT_EQ(model.read("console").find("THE BUDGET IS OFF") != std::string::npos, is_off) << name;
   }
 }
 
