@@ -290,6 +290,5 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
   supply_farms(call);
   couple_cells(grid, uzf, zor);
   if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
-  close_idle_wells(grid, call.mnw, zor);
   pump(grid, call.mnw, zor);
 }

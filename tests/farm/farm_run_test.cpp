@@ -31,7 +31,8 @@ struct Setting {
   double sun = 0;       ///< what evaporates in each of its reaches
   int crops = 1;        ///< the second one, in every second cell, has an efficiency of 0.5
   double rain = 0.001;
-  int supply_report = 1;  ///< IFDSPR
+  int supply_report = 1;   ///< IFDSPR
+  std::string later = {};  ///< what periods after the first one tell, if that differs
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -51,8 +52,11 @@ class FarmModel : public Model {
     std::ostringstream zor;
     for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor << (period > 1 ? "-1\n" : s.wells) << "CONSTANT 0.02 0\nCONSTANT " << s.rain << "\n"
-          << s.period;
+      if (period > 1 && !s.later.empty())
+        zor << s.later;
+      else
+        zor << (period > 1 ? "-1\n" : s.wells) << "CONSTANT 0.02 0\nCONSTANT " << s.rain << "\n"
+            << s.period;
     }
     package("SFR", sfr.str());
     const std::string last_crop = std::to_string(s.crops);
@@ -647,6 +651,36 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
     EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 0.001 * given) << shortage;
     EXPECT_NEAR(model.budget("FARM WELLS").out, 100, 0.01);
   }
+}
+
+// One field is given up. Its well waters the other one.
+TEST(Farms, KeepTheWellOnLandThatTheyGiveUp) {
+  Setting setting;
+  setting.land = "0 1 1 0 0";
+  setting.shortage = "-2";
+  setting.wells = "1\n1 2 2 7 1 90 1\n";
+  setting.options = "AUX NOCIRNOQ";
+  setting.crops = 2;
+  setting.once = "1 1\n2 0\n";
+  setting.streams = "0 0 0 0 1 0";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_NEAR(model.budgets()[0].at("Q-wells-in"), 90, 0.01);
+  EXPECT_NEAR(model.budgets()[0].at("Q-ti-out"), 90 / 1.125, 0.01);
+}
+
+// As long as its farm lists it, the multi-node well pumps what that needs. Its own records say 10.
+TEST(Farms, StopWellsThatTheyNoLongerList) {
+  Setting setting;
+  setting.wells = "1\n1 2 2 -7 1 900\n";
+  setting.later = "0\nCONSTANT 0.02 0\nCONSTANT 0.001\n";
+  setting.streams = "0 0 0 0 1 0";
+  setting.periods.assign(2, "1 1 1 SS");
+  FarmModel model(setting);
+  model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 2 -10 -1 0.1\n-1\n");
+  model.run_well();
+  EXPECT_NEAR(model.budgets()[0].at("V-wells-in"), 456, 0.01);
+  EXPECT_NEAR(model.budget("MNW").out, 10, 0.01);
 }
 
 // Farm 2 uses 456 of 756. A multi-node well without a limit takes the rest.
