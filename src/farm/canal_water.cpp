@@ -115,14 +115,14 @@ double CanalWater::most_in(const Canal& canal) const {
   return canal.flow + std::max((1 - margin) * more, 0.0);
 }
 
-/// What a canal must begin with so that water reaches this gate if so much is lost on the way, and
-/// the farms further down that have taken theirs.
+/// What a canal must begin with so that water reaches this gate if so much is lost on the way. With
+/// rights it must also reach the farms further down that have taken theirs.
 double CanalWater::needed_for(const Gate& gate, double lost) const {
   const std::size_t last = canals_[gate.canal].last_gate;
   double needed = lost + gate.down;
+  if (!rivers_) return needed;
   for (auto g = std::size_t(&gate - gates_.data()) + 1; g <= last; ++g) {
     const Gate& other = gates_[g];
-    if (!rivers_ && other.reach != gate.reach) break;
     if (other.taken > 0) needed = std::max(needed, other.lost + other.down);
   }
   return needed;

@@ -303,6 +303,28 @@ TEST(Farms, LiveOnWhatReachesThemInFloods) {
   }
 }
 
+// Both have their head gate in the third reach, which 300 - 3 x 20 reach in the sun. Farm 1 first
+// gets 556 and returns what it doesn't need. Then it needs all that comes, whoever had it before.
+TEST(Farms, ShareAHeadGate) {
+  Setting setting;
+  setting.shortage = "-1";
+  setting.streams = "1 1 1 0 0 1 0";
+  setting.canal = 300;
+  setting.sun = 20;
+  setting.once = "1 0 0 2 3\n2 0 0 2 3\n";
+  setting.period = "1 556 1 1\n2 0 1 1\n";
+  setting.later = "-1\nCONSTANT 0.02 0\nCONSTANT 0.001\n1 0 1 1\n2 0 1 1\n";
+  setting.periods.assign(2, "1 1 1 SS");
+  FarmModel model(setting);
+  model.run_well();
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("V-srd-out"), 100, 0.01);
+  EXPECT_NEAR(farms[0].at("V-srd-in"), 240, 0.01);
+  EXPECT_NEAR(farms[1].at("V-srd-in"), 240 + 100, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-srd-in"), 0, 0.01);
+  EXPECT_NEAR(farms[1].at("V-in-out"), 0, 1E-3);
+}
+
 // What a canal loses raises the water table into the roots. Then its farm needs nothing, the canal
 // closes, and the water table falls: without an end, unless the farm keeps to the less.
 TEST(Farms, DoNotOpenAndCloseTheirCanalForEver) {
