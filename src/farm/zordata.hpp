@@ -239,7 +239,8 @@ struct FarmWater {
   double efficiency = 0, last_efficiency = 0;  ///< of this and the last iteration
   std::vector<Delivery> deliveries;            ///< by rank; wells of other farms fill some
   LandBudget land;
-  bool loses_runoff = false;          ///< whether a warning told that no stream takes it
+  // Whether a warning told that nothing takes it
+  bool loses_runoff = false, loses_surplus = false;
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
   CanalLoss canal_loss;

@@ -565,6 +565,29 @@ TEST(Farms, TellWhenTheirRunoffIsLost) {
   EXPECT_THAT(with_canals.listing(), Not(HasSubstr(warning)));
 }
 
+// Each farm uses 456. The rest shall go to a canal or into wells, which only the last case has.
+TEST(Farms, TellWhenNothingTakesTheRestOfTheirDeliveries) {
+  const struct {
+    const char *canals, *wells;
+    bool is_lost;
+  } CASES[] = {{"0", "0\n", true}, {"1", "1\n1 2 4 8 2 50\n", false}};
+  for (const auto& c : CASES) {
+    Setting setting;
+    setting.streams = "1 1 0 " + std::string(c.canals) + " 0 1 0";
+    setting.wells = c.wells;
+    setting.period = "1 500 1 1\n2 500 1 2\n";
+    FarmModel model(setting);
+    model.run_well();
+    const auto warning = HasSubstr(
+        " WARNING: FARM 1 HAS NO CANAL OR WELL FOR THE REST OF ITS DELIVERIES: THAT LEAVES THE "
+        "MODEL\n THE SAME HOLDS FOR 1 FURTHER FARMS");
+    if (c.is_lost)
+      EXPECT_THAT(model.listing(), warning);
+    else
+      EXPECT_THAT(model.listing(), Not(warning));
+  }
+}
+
 // Crops of 100 by 100 that only transpire, beside a fixed head. Heads follow from the balance by
 // hand: rain seeps down while the roots reach ground water, and they take less the higher it
 // stands.
