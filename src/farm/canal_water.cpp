@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "farm/canals.hpp"
+#include "farm/rights_report.hpp"
 
 void forget_streams(ZORDATA& zor) {
   zor.river_losses.clear();
@@ -233,6 +234,7 @@ void CanalWater::open_canals(int PERNUM, int STEPNUM) {
   for (RightsDecision& decision : decisions_) {
     decision.taken = gate_of(decision.farm)->taken;
     decision.diverted = sfr_.segment(decision.canal).inflow;
+    zor_.water(decision.farm).decision = decision;
     report_decision(zor_, decision, PERNUM, STEPNUM);
   }
 }

@@ -7,6 +7,7 @@
 
 #include "farm/canals.hpp"
 #include "farm/farm_budget.hpp"
+#include "farm/rights_report.hpp"
 #include "farm/well_rates.hpp"
 #include "farm/zor2.hpp"
 #include "solvers/solver_limits.hpp"
@@ -89,7 +90,6 @@ void warn_of_lost_water(ZORDATA& zor, bool FarmWater::*is_told, IsLost is_lost, 
 }
 
 void warn_of_lost_runoff(ZORDATA& zor) {
-  constexpr double NOTHING = 1E-10;
   warn_of_lost_water(
       zor, &FarmWater::loses_runoff,
       [](const Farm& farm, const FarmWater& water) {
@@ -106,7 +106,6 @@ void warn_of_lost_runoff(ZORDATA& zor) {
 }
 
 void warn_of_lost_surplus(ZORDATA& zor) {
-  constexpr double NOTHING = 1E-10;
   warn_of_lost_water(
       zor, &FarmWater::loses_surplus,
       [](const Farm& farm, const FarmWater& water) {
@@ -125,7 +124,6 @@ void warn_of_lost_surplus(ZORDATA& zor) {
 enum RechargeReport : int { recharge_array = 1, recharge_list, recharge_binary_list };
 
 double net_recharge(const GRIDDATA& grid, const CellWater& water) {
-  constexpr double NOTHING = 1E-10;
   const double rate = water.recharge.flow(water.cell == 0 ? 0 : grid.HNEW.flat()(water.cell));
   return std::fabs(rate) < NOTHING ? 0 : rate;
 }
@@ -266,7 +264,6 @@ Imbalance ZOR2IMBALANCE(int GRIDNUM) {
 // A farm asks for what it needs; whether its multi-node wells could give it shows when the step has
 // converged.
 void ZOR2MNWCLOSE(int GRIDNUM) {
-  constexpr double NOTHING = 1E-10;
   const ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const MNWDATA* const mnw = multi_node_wells(GRIDNUM);

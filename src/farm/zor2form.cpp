@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr double NOTHING = 1E-10;  // water that nobody misses
-
 /// What the steps of a formulate call work on. Packages that a model lacks are null.
 struct FarmCall {
   GRIDDATA& grid;
