@@ -35,13 +35,14 @@ class CanalLoss {
 
   // Ground water may arrive while the bed swallows nearly all that is sent. Each pass would send
   // what was missing in the last one, and lose most of that, too: this is what all of them would
-  // still lose.
+  // still lose. It is less than nothing where too much is sent.
   double more_to_come(double lost, double arriving) {
-    constexpr double SLOW = 0.85, MOST = 50, ENOUGH = 0.003;
+    constexpr double SLOW = 0.85, MOST = 50, LITTLE = 0.003;
     const double missing = lost - rate_ - more_, part = missing / std::exchange(missing_, missing);
-    if (is_least_) return 0;
-    // A little too much flows on, and the heads come to rest.
-    if (is_slow_ && missing <= 0 && missing >= -ENOUGH * arriving) return -missing;
+    const double little = LITTLE * (lost + arriving);
+    if (is_least_ || (!is_slow_ && std::fabs(missing) <= little)) return 0;
+    // A little too much may flow on, so that the heads come to rest.
+    if (missing <= 0 && missing >= -little) return -missing;
     if (more_ != 0 || !(part > SLOW && part <= 1)) return 0;
     is_slow_ = true;
     return missing * std::min(part / (1 - part), MOST);
