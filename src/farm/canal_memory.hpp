@@ -37,15 +37,17 @@ class CanalLoss {
   // what was missing in the last one, and lose most of that, too: this is what all of them would
   // still lose. It is less than nothing where too much is sent.
   double more_to_come(double lost, double arriving) {
-    constexpr double SLOW = 0.85, MOST = 50, LITTLE = 0.003;
-    const double missing = lost - rate_ - more_, part = missing / std::exchange(missing_, missing);
+    constexpr double SLOW = 0.85, LITTLE = 0.003;
+    const double missing = lost - rate_ - more_;
+    const double part = missing / std::exchange(missing_, missing);
     const double little = LITTLE * (lost + arriving);
     if (is_least_ || (!is_slow_ && std::fabs(missing) <= little)) return 0;
     // A little too much may flow on, so that the heads come to rest.
     if (missing <= 0 && missing >= -little) return -missing;
+    if (is_slow_ && part < 0) most_passes_ /= 4;  // heads that follow the sum may swing
     if (more_ != 0 || !(part > SLOW && part <= 1)) return 0;
     is_slow_ = true;
-    return missing * std::min(part / (1 - part), MOST);
+    return missing * std::min(part / (1 - part), most_passes_);
   }
 
   double rate_ = 0;
@@ -54,6 +56,7 @@ class CanalLoss {
   double reserve_ = 1;         // a part of the rate
   bool is_least_ = false;
   bool is_slow_ = false;  // whether the losses have been summed up like this
+  double most_passes_ = 50;
 };
 
 /// Canal water by which a farm chooses its land. The crops' ground water and what the canal loses
