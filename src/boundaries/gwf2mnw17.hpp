@@ -39,7 +39,8 @@ struct WellNode {
 struct MultiNodeWell {
   int first = 0, last = 0;
   std::string site = "NO-PRINT";
-  double period_desired = 0;  ///< rate asked for in the stress period
+  double recorded = 0;        ///< rate of its records
+  double period_desired = 0;  ///< rate asked for in the stress period: farms may ask for another
   double desired = 0;         ///< rate asked for now: 0 while a cut-off holds
   double limit = 0;           ///< withdrawals keep the level above it, injections below;
                               ///< NO_LIMIT with the sign of the rate for none

@@ -376,11 +376,11 @@ void add_run(MNWDATA& mnw, OpenWell& open, const GRIDDATA& grid, const WellRecor
 void close_well(MNWDATA& mnw, OpenWell& open) {
   MultiNodeWell& well = open.well;
   if (well.first == 0) return;
-  const double sign = well.period_desired > 0 ? 1 : -1;
+  const double sign = well.recorded > 0 ? 1 : -1;
   well.reference = open.reference.value_or(mnw.MNWREFHD.flat()(mnw.MNWTAB(well.first).cell));
   well.limit = open.limit.value_or(MultiNodeWell::NO_LIMIT);
   if (open.drawdown && open.limit) well.limit = well.reference + sign * *open.limit;
-  well.ask_for(well.period_desired);
+  well.ask_for(well.recorded);
   mnw.wells.push_back(well);
 }
 
@@ -417,7 +417,7 @@ Rejected read_wells(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int 
     open->cell = cell;
     if (!record.site.empty()) open->well.site = record.site;
     if (accepted) {
-      open->well.period_desired += record.node.rate;
+      open->well.recorded += record.node.rate;
     } else {
       ++rejected.wells;
       rejected.rate += record.node.rate;
@@ -480,6 +480,9 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
   const WellLine line = next_line(mnw.input);
   const Numbers ITMP = find_numbers(line.capitals, 1);
   if (ITMP.found == 0) bad_input(line.read, "THE NUMBER OF MULTI-NODE WELL RECORDS IS MISSING");
+  // Farms that asked for more may be gone.
+  for (MultiNodeWell& well : mnw.wells)
+    if (well.period_desired != well.recorded) well.ask_for(well.recorded);
   if (ITMP.values[0] < 0) {
     UMSGLINE("REUSING MNW7  FROM LAST STRESS PERIOD", "", listing());
     return;

@@ -270,10 +270,7 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   if (grid.active(IBS)) compare(GWF2IBS7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(SUB)) compare(GWF2SUB7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(SWT)) compare(GWF2SWT7IMBALANCE(KPERIOD, GRIDNUM));
-  if (grid.active(ZOR)) {
-    ZOR2WELLCUT(GRIDNUM);
-    compare(ZOR2IMBALANCE(GRIDNUM));
-  }
+  if (grid.active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
   return largest;
 }
 
@@ -337,6 +334,7 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       UHALT();
     }
     closed = result == SolverResult::converged;
+    if (closed && sweeps == 0 && current<GRIDDATA>().active(ZOR)) ZOR2WELLCUT(GRIDNUM);
     if (closed && sweeps == 0 && is_settled(KPERIOD, KITERNO == last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
       return true;

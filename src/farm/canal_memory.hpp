@@ -11,14 +11,18 @@
 class CanalLoss {
  public:
   void learn(double lost, double arriving) {
-    if (arriving <= 0 && lost <= rate_) return;  // as expected
+    if (arriving <= 0) {
+      more_ = 0;
+      if (lost <= rate_) return;  // as expected
+    }
     is_least_ = arriving <= 0;
+    more_ = more_to_come(lost, arriving);
     rate_ = lost;
     reserve_ = is_least_ ? std::min(2 * reserve_, 1.0) : 0.01;
   }
   /// What to send in advance. Before any water has come through it doubles from pass to pass; later
   /// on it often takes just a little more.
-  double expected() const { return with(reserve_); }
+  double expected() const { return with(reserve_) + more_; }
   /// A loss that is worth a try when the expected one leaves nothing.
   double hoped() const { return with(0.1); }
   double least() const { return rate_; }
@@ -29,9 +33,30 @@ class CanalLoss {
     return is_least_ ? rate_ + reserve * std::fabs(rate_) : rate_;
   }
 
+  // Ground water may arrive while the bed swallows nearly all that is sent. Each pass would send
+  // what was missing in the last one, and lose most of that, too: this is what all of them would
+  // still lose. It is less than nothing where too much is sent.
+  double more_to_come(double lost, double arriving) {
+    constexpr double SLOW = 0.85, LITTLE = 0.003;
+    const double missing = lost - rate_ - more_;
+    const double part = missing / std::exchange(missing_, missing);
+    const double little = LITTLE * (lost + arriving);
+    if (is_least_ || (!is_slow_ && std::fabs(missing) <= little)) return 0;
+    // A little too much may flow on, so that the heads come to rest.
+    if (missing <= 0 && missing >= -little) return -missing;
+    if (is_slow_ && part < 0) most_passes_ /= 4;  // heads that follow the sum may swing
+    if (more_ != 0 || !(part > SLOW && part <= 1)) return 0;
+    is_slow_ = true;
+    return missing * std::min(part / (1 - part), most_passes_);
+  }
+
   double rate_ = 0;
-  double reserve_ = 1;  // a part of the rate
+  double more_ = 0;            // beyond it, until more passes tell
+  double missing_ = HUGE_VAL;  // what the last pass lost beyond what was expected
+  double reserve_ = 1;         // a part of the rate
   bool is_least_ = false;
+  bool is_slow_ = false;  // whether the losses have been summed up like this
+  double most_passes_ = 50;
 };
 
 /// Canal water by which a farm chooses its land. The crops' ground water and what the canal loses

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "farm/canals.hpp"
+#include "farm/rights_report.hpp"
 
 void forget_streams(ZORDATA& zor) {
   zor.river_losses.clear();
@@ -115,14 +116,14 @@ double CanalWater::most_in(const Canal& canal) const {
   return canal.flow + std::max((1 - margin) * more, 0.0);
 }
 
-/// What a canal must begin with so that water reaches this gate if so much is lost on the way, and
-/// the farms further down that have taken theirs.
+/// What a canal must begin with so that water reaches this gate if so much is lost on the way. With
+/// rights it must also reach the farms further down that have taken theirs.
 double CanalWater::needed_for(const Gate& gate, double lost) const {
   const std::size_t last = canals_[gate.canal].last_gate;
   double needed = lost + gate.down;
+  if (!rivers_) return needed;
   for (auto g = std::size_t(&gate - gates_.data()) + 1; g <= last; ++g) {
     const Gate& other = gates_[g];
-    if (!rivers_ && other.reach != gate.reach) break;
     if (other.taken > 0) needed = std::max(needed, other.lost + other.down);
   }
   return needed;
@@ -233,6 +234,7 @@ void CanalWater::open_canals(int PERNUM, int STEPNUM) {
   for (RightsDecision& decision : decisions_) {
     decision.taken = gate_of(decision.farm)->taken;
     decision.diverted = sfr_.segment(decision.canal).inflow;
+    zor_.water(decision.farm).decision = decision;
     report_decision(zor_, decision, PERNUM, STEPNUM);
   }
 }

@@ -11,7 +11,6 @@
 #include <optional>
 #include <vector>
 
-#include "farm/rights_report.hpp"
 #include "farm/river_water.hpp"
 #include "farm/zordata.hpp"
 #include "streams/gwf2sfr7.hpp"

@@ -12,12 +12,18 @@ void for_each_gate(const ZORDATA& zor, int reach, Act act) {
   for (; next != zor.head_gates.end() && next->reach == reach; ++next) act(next->farm);
 }
 
-/// What all farms ask for at this reach.
-double asked_at(const ZORDATA& zor, int reach) {
-  double asked = 0;
-  for_each_gate(zor, reach,
-                [&](int farm) { asked += std::max(zor.water(farm).supply.routed, 0.0); });
-  return asked;
+/// What farms ask for at a reach, and what others give back there.
+struct GateFlows {
+  double asked = 0, returned = 0;
+};
+
+GateFlows flows_at(const ZORDATA& zor, int reach) {
+  GateFlows flows;
+  for_each_gate(zor, reach, [&](int farm) {
+    const double routed = zor.water(farm).supply.routed;
+    (routed > 0 ? flows.asked : flows.returned) += std::fabs(routed);
+  });
+  return flows;
 }
 
 /// What the streams' last pass lacked of that.
@@ -40,12 +46,12 @@ void note_diverted_water(ZORDATA& zor) {
 }
 
 // The sun comes first. What the reach gains on its way only makes up for that, whatever farms take
-// there.
+// or return there.
 double water_for_gates(const SFRDATA& sfr, const ZORDATA& zor, int gate) {
   const Reach& reach = sfr.reach(gate);
   const ReachFlows& flows = reach.mean;
-  const double delivered = std::max(asked_at(zor, gate) - missing_at(reach), 0.0);
-  const double runoff = flows.runoff + delivered;
+  const auto [asked, returned] = flows_at(zor, gate);
+  const double runoff = flows.runoff + std::max(asked - missing_at(reach), 0.0) - returned;
   const double gained =
       reach.uzf_runoff + flows.precipitation + std::max(runoff, 0.0) - std::min(flows.leakage, 0.0);
   return reach.least_inflow - std::max(flows.evaporation - gained, 0.0);
@@ -79,8 +85,9 @@ double delivered_by_canal(const SFRDATA& sfr, const ZORDATA& zor, int farm) {
   const int gate = zor.farm(farm).head_gate;
   const double asked = zor.water(farm).supply.routed;
   if (gate == 0 || asked <= 0) return asked;
-  const double all = asked_at(zor, gate);
-  const double there = std::min(all - missing_at(sfr.reach(gate)), water_for_gates(sfr, zor, gate));
+  const auto [all, returned] = flows_at(zor, gate);
+  const double there =
+      std::min(all - missing_at(sfr.reach(gate)), water_for_gates(sfr, zor, gate) + returned);
   return there < all ? asked * std::max(there, 0.0) / all : asked;
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-bool is_wanted(const ZORDATA& zor) { return zor.settings.IFDSPR == -3; }
+bool is_wanted(const ZORDATA& zor) { return zor.settings.IFDSPR == list_iterations; }
 
 void list_note(std::initializer_list<const char*> lines) {
   list_line(" ");
@@ -53,7 +53,6 @@ void list_change_of_rights(const ZORDATA& zor, int farm, const Supply& before) {
   const Supply &first = *water.before_shortage, &now = water.supply;
   const double at_first = available(first), at_last = available(before), in_all = available(now);
   const bool is_short = now.pumping > water.QMAXF;
-  constexpr double ALIKE = 1E-10;
   if (zor.settings.IDEFFL == fallow_some_crops) {
     if (at_first > now.demand)
       list_note(
@@ -65,15 +64,15 @@ void list_change_of_rights(const ZORDATA& zor, int farm, const Supply& before) {
       list_note(
           {"CORRECTION FOR R-SWD AND QREQ, IF INCREASEDSUPPLY DUE TO FALLOWED UPSTREAM FARM > "
            "DEMAND OF ORIGINAL CROPS:"});
-  } else if (at_first - now.demand > ALIKE) {
+  } else if (at_first - now.demand > NOTHING) {
     list_note(
         {"CORRECTION FOR TFDR, NR-SWD, R-SWD, & QREQ IF  ORIG. AVAILABLE SUPPLY > DEMAND OF "
          "PROFITABLE ACREAGE:"});
-  } else if (std::fabs(at_first - now.demand) < ALIKE) {
+  } else if (std::fabs(at_first - now.demand) < NOTHING) {
     list_note(
         {"CORRECTION FOR TFDR,NR-SWD,R-SWD,QREQ IF DEMANDOF REDUCED ACREAGE WAS FORCED TO MATCH "
          "SUPPLY:"});
-  } else if (at_first < in_all && !is_short && std::fabs(at_last - at_first) < ALIKE) {
+  } else if (at_first < in_all && !is_short && std::fabs(at_last - at_first) < NOTHING) {
     list_note({"CORRECTION FOR R-SWD AND QREQ, IF INCREASED DOWNSTREAM SUPPLY",
                "(DUE TO NON-PROFITABLILTY OF SW-SUPPLY OF UPSTREAM FARM) > DEMAND OF ORIGINAL "
                "CROPS:"});
@@ -81,7 +80,7 @@ void list_change_of_rights(const ZORDATA& zor, int farm, const Supply& before) {
     list_note({"CORRECTION FOR R-SWD AND QREQ, IF DOWNSTREAM SUPPLY INCREASED",
                "DUE TO NON-PROFITABLILTY OF SW-SUPPLY OF UPSTREAM FARM, BUT QREQ IS STILL > "
                "QMAXF:"});
-  } else if (at_last - now.demand > ALIKE) {
+  } else if (at_last - now.demand > NOTHING) {
     list_note(
         {"CORRECTION FOR TFDR, NR-SWD, R-SWD & QREQ, IF INCREASED AVAILABLE SUPPLY > DEMAND OF "
          "PROFITABLE ACREAGE:"});

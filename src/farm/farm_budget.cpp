@@ -15,15 +15,6 @@ struct Item {
 
 // --- Demand and supply ---
 
-/// Values of IFDSPR. Others above 0 are the unit of binary records.
-enum SupplyReport : int {
-  list_iterations = -3,
-  list_every_step,
-  list_saved_steps,
-  no_supply_report,
-  supply_file
-};
-
 std::vector<Item> supply_items(const Supply& first, const GivenWater& given) {
   const Supply& last = given.supply;
   return {{"TFDR-INI", first.demand},  {"NR-SWD-INI", first.non_routed},
@@ -53,7 +44,7 @@ std::vector<Comment> comments_on(const ZORDATA& zor, int farm, const Supply& las
   if (zor.settings.IDEFFL == fallow_some_crops)
     return {original, {"  QREQ OF PRIORITY CROPS", "  STILL EXCEEDS QMAXF BY", last.missing}};
   const double at_first = first.demand - first.pumping;
-  const bool is_left = is_less && at_first + water.QMAXF - last.demand > 1E-10;
+  const bool is_left = is_less && at_first + water.QMAXF - last.demand > NOTHING;
   return {original,
           {"  SW-DEMAND FALLS BEHIND", "   ORIGINAL SW-SUPPLY BY",
            is_left ? at_first - (last.demand - last.pumping) : 0},
@@ -207,7 +198,6 @@ FarmBudget budget_of(const ZORDATA& zor, int farm, const GivenWater& given, bool
 
 /// What rounding leaves of a farm without water is no discrepancy.
 double farm_discrepancy(double in, double out) {
-  constexpr double NOTHING = 1E-10;
   return std::fabs(in + out) > NOTHING ? percent_discrepancy(in, out) : 0;
 }
 

@@ -5,7 +5,6 @@
 #include <cstdlib>
 
 #include "farm/farm_files.hpp"
-#include "farm/zordata.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -60,7 +59,6 @@ bool is_wanted(const ZORDATA& zor) { return std::abs(zor.settings.IPRIORPR) == 1
 }  // namespace
 
 void report_decision(ZORDATA& zor, const RightsDecision& decision, int PERNUM, int STEPNUM) {
-  zor.water(decision.farm).decision = decision;
   const double change = std::fabs(decision.diverted - decision.asked);
   if (is_wanted(zor) &&
       change > std::max(zor.settings.PCLOSE, Imbalance::AT_REST * decision.diverted))

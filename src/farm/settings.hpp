@@ -25,6 +25,15 @@ enum Shortage : int {
 /// How the streams' water is shared among the farms: IALLOT.
 enum Allotment : int { equal_height = 1, rights_with_calls, rights };
 
+/// Where demand and supply are told: IFDSPR. Others above 0 are the unit of binary records.
+enum SupplyReport : int {
+  list_iterations = -3,
+  list_every_step,
+  list_saved_steps,
+  no_supply_report,
+  supply_file
+};
+
 struct FarmSettings {
   int NFWPARS = 0, MXPFW = 0;  ///< parameters, and the wells that they define
   int MXACTFW = 0;             ///< most wells of a stress period

@@ -146,7 +146,8 @@ void close_idle_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor) {
         found != delivered.end())
       found->second = zor.cell_waters[i].delivered;
   for (FarmWell& well : zor.wells)
-    if (well.auxiliary[*zor.NOCIRNOQ] != 0 && delivered[{well.cell.column, well.cell.row}] < 1E-10)
+    if (well.auxiliary[*zor.NOCIRNOQ] != 0 &&
+        delivered[{well.cell.column, well.cell.row}] < NOTHING)
       well.QMAX = 0;
   sum_capacities(grid, mnw, zor);
 }

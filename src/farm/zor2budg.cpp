@@ -7,6 +7,7 @@
 
 #include "farm/canals.hpp"
 #include "farm/farm_budget.hpp"
+#include "farm/rights_report.hpp"
 #include "farm/well_rates.hpp"
 #include "farm/zor2.hpp"
 #include "solvers/solver_limits.hpp"
@@ -72,28 +73,49 @@ void warn_of_closure(const ZORDATA& zor) {
   }
 }
 
-/// Tells once of each farm whose runoff has nowhere to go.
-void warn_of_lost_runoff(ZORDATA& zor) {
-  constexpr double NOTHING = 1E-10;
-  int first = 0, others = 0;
+/// Tells once of each farm that loses water like this.
+template <class IsLost, class Tell>
+void warn_of_lost_water(ZORDATA& zor, bool FarmWater::*is_told, IsLost is_lost, Tell tell) {
+  RepeatedWarning lost;
   for (int f = 1; f <= zor.settings.NFARM; ++f) {
-    const Farm& farm = zor.farm(f);
     FarmWater& water = zor.water(f);
-    if (!farm.drains.empty() || water.loses_runoff || water.land.runoff < NOTHING) continue;
-    water.loses_runoff = true;
-    if (first == 0)
-      first = f;
-    else
-      ++others;
+    if (water.*is_told || !is_lost(zor.farm(f), water)) continue;
+    water.*is_told = true;
+    lost.note([&] {
+      list_line();
+      tell(f);
+    });
   }
-  if (first == 0) return;
-  list_line();
-  list_warning(" WARNING: NO STREAM TAKES WHAT RUNS OFF FARM ", integer(first),
-               ": IT LEAVES THE MODEL");
-  if (zor.settings.IRRFL == 1)
-    list_line(
-        " WITH IRRFL 1, SEGMENT 1 TAKES IT FROM FARMS THAT IT CROSSES ONLY, AND CANALS NEVER DO");
-  if (others > 0) list_line(" THE SAME HOLDS FOR ", integer(others), " FURTHER FARMS");
+  lost.finish("FARMS");
+}
+
+void warn_of_lost_runoff(ZORDATA& zor) {
+  warn_of_lost_water(
+      zor, &FarmWater::loses_runoff,
+      [](const Farm& farm, const FarmWater& water) {
+        return farm.drains.empty() && water.land.runoff >= NOTHING;
+      },
+      [&](int farm) {
+        list_warning(" WARNING: NO STREAM TAKES WHAT RUNS OFF FARM ", integer(farm),
+                     ": IT LEAVES THE MODEL");
+        if (zor.settings.IRRFL == 1)
+          list_line(
+              " WITH IRRFL 1, SEGMENT 1 TAKES IT FROM FARMS THAT IT CROSSES ONLY, AND CANALS NEVER "
+              "DO");
+      });
+}
+
+void warn_of_lost_surplus(ZORDATA& zor) {
+  warn_of_lost_water(
+      zor, &FarmWater::loses_surplus,
+      [](const Farm& farm, const FarmWater& water) {
+        return (farm.head_gate == 0 && water.supply.to_canal > NOTHING) ||
+               (water.active_wells == 0 && water.supply.to_wells > NOTHING);
+      },
+      [](int farm) {
+        list_warning(" WARNING: FARM ", integer(farm),
+                     " HAS NO CANAL OR WELL FOR THE REST OF ITS DELIVERIES: THAT LEAVES THE MODEL");
+      });
 }
 
 // --- Net recharge ---
@@ -102,7 +124,6 @@ void warn_of_lost_runoff(ZORDATA& zor) {
 enum RechargeReport : int { recharge_array = 1, recharge_list, recharge_binary_list };
 
 double net_recharge(const GRIDDATA& grid, const CellWater& water) {
-  constexpr double NOTHING = 1E-10;
   const double rate = water.recharge.flow(water.cell == 0 ? 0 : grid.HNEW.flat()(water.cell));
   return std::fabs(rate) < NOTHING ? 0 : rate;
 }
@@ -243,7 +264,6 @@ Imbalance ZOR2IMBALANCE(int GRIDNUM) {
 // A farm asks for what it needs; whether its multi-node wells could give it shows when the step has
 // converged.
 void ZOR2MNWCLOSE(int GRIDNUM) {
-  constexpr double NOTHING = 1E-10;
   const ZORDATA& zor = select<ZORDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const MNWDATA* const mnw = multi_node_wells(GRIDNUM);
@@ -281,6 +301,7 @@ void ZOR2BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   }
   report_solutions(zor, KPERIOD, KSTEP);
   if (sfr != nullptr) warn_of_lost_runoff(zor);
+  warn_of_lost_surplus(zor);
   report_farm_wells(grid, mnw, zor, time);
 }
 

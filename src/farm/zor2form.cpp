@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr double NOTHING = 1E-10;  // water that nobody misses
-
 /// What the steps of a formulate call work on. Packages that a model lacks are null.
 struct FarmCall {
   GRIDDATA& grid;
@@ -290,6 +288,5 @@ void ZOR2FORM(int ITERNUM, int PERNUM, int STEPNUM, int GRIDNUM) {
   supply_farms(call);
   couple_cells(grid, uzf, zor);
   if (call.sfr != nullptr) pass_to_streams(*call.sfr, zor);
-  close_idle_wells(grid, call.mnw, zor);
   pump(grid, call.mnw, zor);
 }

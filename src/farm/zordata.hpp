@@ -16,7 +16,6 @@
 #include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
-#include "farm/rights_report.hpp"
 #include "farm/settings.hpp"
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
@@ -146,6 +145,8 @@ struct Farm {
 
 // --- What an iteration finds. Rates are volumes ---
 
+inline constexpr double NOTHING = 1E-10;  ///< water that nobody misses
+
 /// Where the water of a farm or a cell comes from.
 struct Sources {
   double wells = 0, canal = 0, not_routed = 0;
@@ -186,6 +187,17 @@ struct Supply {
   double pumping = 0;     ///< needed from its wells, which may have less; negative for injection
   double to_canal = 0, to_wells = 0;  ///< deliveries that nobody needs
   double missing = 0;                 ///< that its crops do without: the demand is what they get
+};
+
+/// The flows that a farm's share of canal water rests on. The first ones are those of the streams'
+/// last pass.
+struct RightsDecision {
+  int farm = 0, gate = 0, canal = 0, river = 0;
+  double river_in = 0, river_out = 0;  ///< where the canal begins: before its diversion and after
+  double QSTRMIN = 0;                  ///< that must stay in the river for older rights
+  double asked = 0, diverted = 0;      ///< what the canal asked of the river, and asks for now
+  double wanted = 0, arriving = 0, passed = 0;  ///< at the head gate; the last one for older farms
+  double taken = 0;
 };
 
 /// The water balance of a farm's land.
@@ -239,7 +251,8 @@ struct FarmWater {
   double efficiency = 0, last_efficiency = 0;  ///< of this and the last iteration
   std::vector<Delivery> deliveries;            ///< by rank; wells of other farms fill some
   LandBudget land;
-  bool loses_runoff = false;          ///< whether a warning told that no stream takes it
+  // Whether a warning told that nothing takes it
+  bool loses_runoff = false, loses_surplus = false;
   std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
 
   CanalLoss canal_loss;

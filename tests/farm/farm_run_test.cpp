@@ -31,7 +31,8 @@ struct Setting {
   double sun = 0;       ///< what evaporates in each of its reaches
   int crops = 1;        ///< the second one, in every second cell, has an efficiency of 0.5
   double rain = 0.001;
-  int supply_report = 1;  ///< IFDSPR
+  int supply_report = 1;   ///< IFDSPR
+  std::string later = {};  ///< what periods after the first one tell, if that differs
 };
 
 /// The farms' budgets by label, from the last lines of the file.
@@ -51,8 +52,11 @@ class FarmModel : public Model {
     std::ostringstream zor;
     for (std::size_t period = 1; period <= s.periods.size(); ++period) {
       if (period > 1) sfr << "-1 0 0\n";
-      zor << (period > 1 ? "-1\n" : s.wells) << "CONSTANT 0.02 0\nCONSTANT " << s.rain << "\n"
-          << s.period;
+      if (period > 1 && !s.later.empty())
+        zor << s.later;
+      else
+        zor << (period > 1 ? "-1\n" : s.wells) << "CONSTANT 0.02 0\nCONSTANT " << s.rain << "\n"
+            << s.period;
     }
     package("SFR", sfr.str());
     const std::string last_crop = std::to_string(s.crops);
@@ -299,6 +303,28 @@ TEST(Farms, LiveOnWhatReachesThemInFloods) {
   }
 }
 
+// Both have their head gate in the third reach, which 300 - 3 x 20 reach in the sun. Farm 1 first
+// gets 556 and returns what it doesn't need. Then it needs all that comes, whoever had it before.
+TEST(Farms, ShareAHeadGate) {
+  Setting setting;
+  setting.shortage = "-1";
+  setting.streams = "1 1 1 0 0 1 0";
+  setting.canal = 300;
+  setting.sun = 20;
+  setting.once = "1 0 0 2 3\n2 0 0 2 3\n";
+  setting.period = "1 556 1 1\n2 0 1 1\n";
+  setting.later = "-1\nCONSTANT 0.02 0\nCONSTANT 0.001\n1 0 1 1\n2 0 1 1\n";
+  setting.periods.assign(2, "1 1 1 SS");
+  FarmModel model(setting);
+  model.run_well();
+  const Budgets farms = model.budgets();
+  EXPECT_NEAR(farms[0].at("V-srd-out"), 100, 0.01);
+  EXPECT_NEAR(farms[0].at("V-srd-in"), 240, 0.01);
+  EXPECT_NEAR(farms[1].at("V-srd-in"), 240 + 100, 0.01);
+  EXPECT_NEAR(farms[1].at("Q-srd-in"), 0, 0.01);
+  EXPECT_NEAR(farms[1].at("V-in-out"), 0, 1E-3);
+}
+
 // What a canal loses raises the water table into the roots. Then its farm needs nothing, the canal
 // closes, and the water table falls: without an end, unless the farm keeps to the less.
 TEST(Farms, DoNotOpenAndCloseTheirCanalForEver) {
@@ -539,6 +565,29 @@ TEST(Farms, TellWhenTheirRunoffIsLost) {
   EXPECT_THAT(with_canals.listing(), Not(HasSubstr(warning)));
 }
 
+// Each farm uses 456. The rest shall go to a canal or into wells, which only the last case has.
+TEST(Farms, TellWhenNothingTakesTheRestOfTheirDeliveries) {
+  const struct {
+    const char *canals, *wells;
+    bool is_lost;
+  } CASES[] = {{"0", "0\n", true}, {"1", "1\n1 2 4 8 2 50\n", false}};
+  for (const auto& c : CASES) {
+    Setting setting;
+    setting.streams = "1 1 0 " + std::string(c.canals) + " 0 1 0";
+    setting.wells = c.wells;
+    setting.period = "1 500 1 1\n2 500 1 2\n";
+    FarmModel model(setting);
+    model.run_well();
+    const auto warning = HasSubstr(
+        " WARNING: FARM 1 HAS NO CANAL OR WELL FOR THE REST OF ITS DELIVERIES: THAT LEAVES THE "
+        "MODEL\n THE SAME HOLDS FOR 1 FURTHER FARMS");
+    if (c.is_lost)
+      EXPECT_THAT(model.listing(), warning);
+    else
+      EXPECT_THAT(model.listing(), Not(warning));
+  }
+}
+
 // Crops of 100 by 100 that only transpire, beside a fixed head. Heads follow from the balance by
 // hand: rain seeps down while the roots reach ground water, and they take less the higher it
 // stands.
@@ -647,6 +696,36 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
     EXPECT_NEAR(farms[1].at("Q-in-out"), 0, 0.001 * given) << shortage;
     EXPECT_NEAR(model.budget("FARM WELLS").out, 100, 0.01);
   }
+}
+
+// One field is given up. Its well waters the other one.
+TEST(Farms, KeepTheWellOnLandThatTheyGiveUp) {
+  Setting setting;
+  setting.land = "0 1 1 0 0";
+  setting.shortage = "-2";
+  setting.wells = "1\n1 2 2 7 1 90 1\n";
+  setting.options = "AUX NOCIRNOQ";
+  setting.crops = 2;
+  setting.once = "1 1\n2 0\n";
+  setting.streams = "0 0 0 0 1 0";
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_NEAR(model.budgets()[0].at("Q-wells-in"), 90, 0.01);
+  EXPECT_NEAR(model.budgets()[0].at("Q-ti-out"), 90 / 1.125, 0.01);
+}
+
+// As long as its farm lists it, the multi-node well pumps what that needs. Its own records say 10.
+TEST(Farms, StopWellsThatTheyNoLongerList) {
+  Setting setting;
+  setting.wells = "1\n1 2 2 -7 1 900\n";
+  setting.later = "0\nCONSTANT 0.02 0\nCONSTANT 0.001\n";
+  setting.streams = "0 0 0 0 1 0";
+  setting.periods.assign(2, "1 1 1 SS");
+  FarmModel model(setting);
+  model.package("MNW1", "1 50 0\nSKIN\n1\n1 2 2 -10 -1 0.1\n-1\n");
+  model.run_well();
+  EXPECT_NEAR(model.budgets()[0].at("V-wells-in"), 456, 0.01);
+  EXPECT_NEAR(model.budget("MNW").out, 10, 0.01);
 }
 
 // Farm 2 uses 456 of 756. A multi-node well without a limit takes the rest.

@@ -138,6 +138,19 @@ TEST(WaterRights, OpenACanalThatNoLongerGains) {
   EXPECT_THAT(model.taken(), testing::Each(testing::DoubleNear(30, 0.01)));
 }
 
+// Its bed swallows nearly all that is sent in addition, while ground water arrives from further
+// down.
+TEST(WaterRights, FillACanalThatLosesAndGains) {
+  RightsModel model(4, "INTERNAL 1 (FREE) -1\n5 5 12 12\n5 5 12 12", 1, 100, "1 0 0 2 4\n");
+  model.package("SFR",
+                "5 2 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 1 2 1 50\n1 1 2 2 2 50\n"
+                "1 1 3 2 3 50\n1 1 4 2 4 50\n2 0 0\n1 1 0 0 10000 0 0 0 0.03\n0 1 19 4\n"
+                "0 1 18 4\n2 1 0 1 0 0 0 0 0 0.03\n3 1 14 4\n3 1 6 4\n");
+  model.run_well();
+  EXPECT_NEAR(model.taken()[0], 100, 0.01);
+  EXPECT_LE(model.iterations(), 35);
+}
+
 // What a farm can have swings about 100, each time by this part of the swing before.
 TEST(WaterRights, HoldAFarmOnlyIfItsSwingsDoNotCalmDown) {
   const struct { double part, held; } CASES[] = {{0.6, HUGE_VAL}, {1, 50}};
