@@ -156,9 +156,15 @@ void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
   std::array<std::ptrdiff_t, ROW_PIECE> places;
   for (int j = 0; j < piece.count; ++j)
     places[std::size_t(j)] = a.order.place(piece.at[0] + j, piece.at[1], piece.at[2]);
+  // Each value goes to another line of the cache, where the next rows go on. The line after that is
+  // fetched before they need it.
+  constexpr int ROWS_AHEAD = 8;
   const auto put = [&](const auto& values, auto& to) {
-    for (int j = 0; j < piece.count; ++j)
-      to.data()[places[std::size_t(j)]] = values[std::size_t(j)];
+    for (int j = 0; j < piece.count; ++j) {
+      auto* const place = to.data() + places[std::size_t(j)];
+      *place = values[std::size_t(j)];
+      __builtin_prefetch(place + ROWS_AHEAD, 1);
+    }
   };
   put(sums.conductance, a.diagonal);
   put(sums.inflow, residual);
