@@ -125,7 +125,7 @@ void take_diagonal_as_pivots(Stencil& a) {
 
 /// Rounds the pivots. Where some couplings are a million times stronger than the others, the pivots
 /// are that much smaller than the diagonal, and the flows that matter are lost in single precision.
-/// A few such cells, as films of thin water are, cost an iteration at most. Returns whether more
+/// A few such cells, as films of thin water are, cost few iterations. Returns whether more
 /// than a thousandth are so, or one is ten times beyond that.
 WIDE_VECTORS bool round_pivots(GridLevel& level) {
   const double* const diagonal = level.a.diagonal.data();
