@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "files.hpp"
 #include "timing.hpp"
 #include "utilities/array_printers.hpp"
 #include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
@@ -22,9 +22,16 @@ void report(const char* what, double time, const char* bare, double bare_time) {
               time / bare_time);
 }
 
+/// Opens a new file and begins it, as a run does before its first time step: until then all that is
+/// written waits in memory.
+void begin_file(int unit, const char* name, FileForm form) {
+  close_file(unit);
+  open_file(unit, name, {form, FileStatus::replace});
+  flush_files();
+}
+
 void open_listing() {
-  close_file(7);
-  open_file(7, "listing.txt", {FileForm::text, FileStatus::replace});
+  begin_file(7, "listing.txt", FileForm::text);
   set_listing(7);
 }
 
@@ -54,9 +61,7 @@ float convert_all(const std::string& text) {
 void measure_reading(const Array2<float>& array, int values_per_line) {
   const std::string text = array_text(array, values_per_line);
   const std::string record = "INTERNAL 1 (FREE) -1\n";
-  std::FILE* file = std::fopen("array.txt", "wb");
-  std::fwrite((record + text).data(), 1, record.size() + text.size(), file);
-  std::fclose(file);
+  write_file("array.txt", record + text);
   Array2<float> read(COLUMNS, ROWS);
   const double time = shortest_run([&read] {
     open_input(11, "array.txt");
@@ -86,7 +91,7 @@ void measure_printing(const Array2<float>& array, const char* what, int print_co
 void measure_saving(const Array3<float>& layers) {
   const StepTime step{1, 1, 1, 1, 1};
   const auto save = [&] {
-    open_file(50, "flows", {FileForm::binary, FileStatus::replace});
+    begin_file(50, "flows", FileForm::binary);
     UBUDSV(step, "BENCHMARK", 50, layers);
     close_file(50);
   };
@@ -97,7 +102,7 @@ void measure_saving(const Array3<float>& layers) {
   };
   // Emptying an old file costs as much as filling it: each run gets a new one.
   double time = 1e30, bare = 1e30;
-  for (int i = 0; i < 10; ++i) {
+  for (int i = 0; i < (is_trial() ? 1 : 10); ++i) {
     std::filesystem::remove("flows");
     time = std::min(time, shortest_run(save, 1));
     std::filesystem::remove("flows");
@@ -109,9 +114,7 @@ void measure_saving(const Array3<float>& layers) {
 }  // namespace
 
 int main() {
-  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tellura-benchmark";
-  std::filesystem::create_directories(folder);
-  std::filesystem::current_path(folder);
+  const OwnFolder folder;
   open_listing();
 
   Array2<float> array(COLUMNS, ROWS);
@@ -130,8 +133,4 @@ int main() {
   Array3<float> layers(COLUMNS, ROWS, 5);
   for (float& value : layers) value = 1;
   measure_saving(layers);
-
-  close_files();
-  std::filesystem::current_path("/");
-  std::filesystem::remove_all(folder);
 }

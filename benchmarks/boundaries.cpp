@@ -9,10 +9,10 @@
 #include "boundaries/gwf2drn7.hpp"
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
+#include "files.hpp"
 #include "grid.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
@@ -35,14 +35,13 @@ void open_list(FileType type, int unit, const std::string& name, const char* val
                  int(random() % COLUMNS + 1), values);
   std::fclose(file);
   open_input(unit, name);
-  std::remove(name.c_str());
   current<GRIDDATA>().FILEUNITS[type] = unit;
 }
 
 template <class Read, class Period, class Formulate, class Report>
 void measure(const char* name, FileType type, const char* values, Read read, Period period,
              Formulate formulate, Report report) {
-  open_list(type, 20, "/tmp/tellura-benchmark-list", values);
+  open_list(type, 20, "list", values);
   read(1);
   const RecordPlace place = text_input(20).next_place();
   const double reading = 1e3 * shortest_run([&] {
@@ -58,6 +57,7 @@ void measure(const char* name, FileType type, const char* values, Read read, Per
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   open_file(30, "/dev/null", {FileForm::binary});

@@ -12,8 +12,8 @@
 #include "farm/routing.hpp"
 #include "farm/tables.hpp"
 #include "farm/zor2.hpp"
+#include "files.hpp"
 #include "timing.hpp"
-#include "utilities/files.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 
@@ -58,14 +58,9 @@ void bare_pass(ZORDATA& zor) {
   }
 }
 
-/// Both take turns, so that a busy machine slows them down alike.
 template <class Ours, class Peer>
 void compare(const std::string& what, Ours ours, const char* peer_name, Peer peer) {
-  double time = 1e30, peer_time = 1e30;
-  for (int turn = 0; turn < 25; ++turn) {
-    time = std::min(time, shortest_run(ours, 1));
-    peer_time = std::min(peer_time, shortest_run(peer, 1));
-  }
+  const auto [time, peer_time] = shortest_runs(ours, peer);
   std::printf("%-48s %5.2f ms   %s %5.2f ms   ratio %.2f\n", what.c_str(), 1e3 * time, peer_name,
               1e3 * peer_time, time / peer_time);
 }
@@ -84,8 +79,7 @@ struct Row {
 
 void read_numbers() {
   constexpr int ROWS = 250000;
-  const std::string name = "/tmp/tellura-benchmark-farms";
-  std::FILE* const file = std::fopen(name.c_str(), "w");
+  std::FILE* const file = std::fopen("numbers", "w");
   std::mt19937 random(1);
   for (int i = 1; i <= ROWS; ++i) {
     std::fprintf(file, "%d", i % 1000);
@@ -93,7 +87,7 @@ void read_numbers() {
     std::fputc('\n', file);
   }
   std::fclose(file);
-  open_input(20, name);
+  open_input(20, "numbers");
   std::vector<Row> rows(ROWS);
   Array2<float> singles(5, ROWS);
   Array2<double> doubles(5, ROWS);
@@ -120,7 +114,6 @@ void read_numbers() {
       "an array of the same numbers", [&] { read_array(View2<double>(doubles)); }, "singles",
       [&] { read_array(View2<float>(singles)); });
   close_file(20);
-  std::remove(name.c_str());
 }
 
 /// Reaches all over the grid, in segments of a row.
@@ -208,6 +201,9 @@ void choose_acreage(int count) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
+  open_file(7, "/dev/null", {});
+  set_listing(7);
   GRIDDATA& grid = create<GRIDDATA>(1);
   grid.NLAYS = 1;
   grid.NROWS = grid.NCOLS = SIZE;
@@ -222,8 +218,6 @@ int main() {
   find_streams(400);
   find_streams(1000);
 
-  open_file(7, "/dev/null", {});
-  set_listing(7);
   create<BASDATA>(1);
   grid.NROWS = SIZE / 10;
   allocate_cells(grid);
@@ -233,5 +227,4 @@ int main() {
   run_farms(400);
   choose_acreage(1000);
   choose_acreage(4000);
-  std::remove("FB_DETAILS.OUT");
 }

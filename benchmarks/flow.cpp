@@ -4,25 +4,18 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <filesystem>
 #include <random>
 #include <string>
 #include <vector>
 
 #include "driver/gwf2bas7.hpp"
+#include "files.hpp"
 #include "flow/gwf2lpf7.hpp"
 #include "timing.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
 constexpr int COLUMNS = 600, ROWS = 500, LAYERS = 4;
-
-void write_file(const std::string& name, const std::string& content) {
-  std::FILE* file = std::fopen(name.c_str(), "wb");
-  std::fwrite(content.data(), 1, content.size(), file);
-  std::fclose(file);
-}
 
 /// Every layer is convertible. The second one is half empty, and one cell in fifty is inactive.
 GRIDDATA& create_model(int LAYAVG) {
@@ -170,10 +163,7 @@ double largest_difference(const std::vector<T>& plain, const Array3<T>& cells) {
 }  // namespace
 
 int main() {
-  // The model's files go away with the folder.
-  const auto folder = std::filesystem::temp_directory_path() / "tellura-flow-benchmark";
-  std::filesystem::create_directory(folder);
-  std::filesystem::current_path(folder);
+  const OwnFolder folder;
   constexpr const char* AVERAGES[] = {"harmonic", "logarithmic", "log-arithmetic"};
   std::printf("%d x %d x %d cells\n", COLUMNS, ROWS, LAYERS);
   for (int LAYAVG = 0; LAYAVG < 3; ++LAYAVG) {
@@ -199,6 +189,4 @@ int main() {
                 100 * levels / time);
     close_files();
   }
-  std::filesystem::current_path("..");
-  std::filesystem::remove_all(folder);
 }

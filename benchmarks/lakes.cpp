@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "files.hpp"
 #include "lakes/gwf2lak7.hpp"
 #include "solver_model.hpp"
 #include "solvers/pcg7.hpp"
@@ -94,6 +95,7 @@ double time_of_step(GRIDDATA& grid) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   GRIDDATA& grid = create_solver_model(COLUMNS, ROWS, LAYERS);

@@ -6,21 +6,16 @@
 #include <random>
 #include <string>
 
+#include "files.hpp"
 #include "timing.hpp"
-#include "utilities/files.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/parameters.hpp"
 
 namespace {
 
-/// Both ways take turns, so that a busy machine slows them down alike.
 template <class Ours, class Bare>
 void compare(const char* what, Ours ours, Bare bare) {
-  double time = 1e30, bare_time = 1e30;
-  for (int turn = 0; turn < 25; ++turn) {
-    time = std::min(time, shortest_run(ours, 1));
-    bare_time = std::min(bare_time, shortest_run(bare, 1));
-  }
+  const auto [time, bare_time] = shortest_runs(ours, bare);
   std::printf("%-34s %5.1f ms   bare %5.1f ms   ratio %.2f\n", what, 1e3 * time, 1e3 * bare_time,
               time / bare_time);
 }
@@ -54,11 +49,9 @@ void bare_pass(const std::string& text, float* value) {
 }
 
 void read_lists() {
-  const std::string text = entries_text(), name = "/tmp/tellura-benchmark-list";
-  std::FILE* file = std::fopen(name.c_str(), "w");
-  std::fwrite(text.data(), 1, text.size(), file);
-  std::fclose(file);
-  open_input(20, name);
+  const std::string text = entries_text();
+  write_file("list", text);
+  open_input(20, "list");
   Array2<float> list(5, ENTRIES);
   compare(
       "500,000 list entries",
@@ -67,7 +60,6 @@ void read_lists() {
         ULISTREAD(list, 1, ENTRIES, {5, 5, 5, false}, 20, "", {});
       },
       [&] { bare_pass(text, list.data()); });
-  std::remove(name.c_str());
 }
 
 /// A parameter over three zones of ten million cells, against copying a layer of that size.
@@ -93,6 +85,7 @@ void add_clusters() {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   GRIDDATA& grid = create<GRIDDATA>(1);
   grid.NLAYS = 10;
   grid.NROWS = grid.NCOLS = 1000;

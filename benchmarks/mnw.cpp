@@ -10,11 +10,11 @@
 #include <vector>
 
 #include "boundaries/gwf2mnw17.hpp"
+#include "files.hpp"
 #include "flow/flowdata.hpp"
 #include "grid.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
@@ -49,8 +49,7 @@ void describe_layers(const Array2<float>& conductivity) {
 }
 
 void open_wells() {
-  const std::string name = "/tmp/tellura-benchmark-wells";
-  std::FILE* file = std::fopen(name.c_str(), "w");
+  std::FILE* file = std::fopen("wells", "w");
   std::fprintf(file, "%d 30 1\nSKIN\n0\n%d\n", NODES, NODES);
   std::mt19937 random(1);
   for (int i = 0; i < NODES; i += 2) {
@@ -60,8 +59,7 @@ void open_wells() {
     std::fprintf(file, "%d %d %d 0 3 0.15 MN\n", layer + 1, row, column);
   }
   std::fclose(file);
-  open_input(20, name);
-  std::remove(name.c_str());
+  open_input(20, "wells");
   current<GRIDDATA>().FILEUNITS[MNW1] = 20;
 }
 
@@ -78,6 +76,7 @@ double bare_formula(const std::vector<double>& radius, const std::vector<double>
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   open_file(30, "/dev/null", {FileForm::binary});

@@ -9,26 +9,16 @@
 #include <vector>
 
 #include "boundaries/gwf2riv7.hpp"
+#include "files.hpp"
 #include "grid.hpp"
 #include "observations/flow_observations.hpp"
 #include "observations/obs2bas7.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
 constexpr int CELLS = 100000, LAYERS = 10, ROWS = 250, COLUMNS = 400, STEPS = 1000;
-
-void open_records(FileType type, int unit, const std::string& records) {
-  const char* const name = "observations.records";
-  std::FILE* file = std::fopen(name, "wb");
-  std::fwrite(records.data(), 1, records.size(), file);
-  std::fclose(file);
-  open_input(unit, name);
-  std::remove(name);
-  current<GRIDDATA>().FILEUNITS[type] = unit;
-}
 
 void create_grid() {
   GRIDDATA& grid = create_active_grid(LAYERS, ROWS, COLUMNS, 50.0);
@@ -45,6 +35,7 @@ void create_grid() {
 
 /// A group of the same cells as the river's list, in another order, observed in every step.
 void create_rivers_and_observations() {
+  GRIDDATA& grid = current<GRIDDATA>();
   std::vector<int> cells(std::size_t(LAYERS * ROWS * COLUMNS));
   std::iota(cells.begin(), cells.end(), 1);
   std::mt19937 random(1);
@@ -53,21 +44,21 @@ void create_rivers_and_observations() {
   const auto list = [&](const char* values) {
     std::string lines;
     for (const int number : cells) {
-      const Cell cell = current<GRIDDATA>().cell_at(number);
+      const Cell cell = grid.cell_at(number);
       lines += std::to_string(cell.layer) + " " + std::to_string(cell.row) + " " +
                std::to_string(cell.column) + values;
     }
     return lines;
   };
   const std::string count = std::to_string(CELLS);
-  open_records(RIV, 20, count + " 0 NOPRINT\n" + count + "\n" + list(" 51.5 12.5 48\n"));
+  give_input(grid, RIV, count + " 0 NOPRINT\n" + count + "\n" + list(" 51.5 12.5 48\n"));
   GWF2RIV7AR(1);
   GWF2RIV7RP(1);
   std::shuffle(cells.begin(), cells.end(), random);
   std::string observations = "1 " + count + " " + std::to_string(STEPS) + " 0\n1\n" +
                              std::to_string(STEPS) + " " + count + "\n";
   for (int step = 1; step <= STEPS; ++step) observations += "q 1 " + std::to_string(step) + " 0\n";
-  open_records(RVOB, 21, observations + list(" 1\n"));
+  give_input(grid, RVOB, observations + list(" 1\n"), 21);
   OBS2BAS7AR(1);
   OBS2RIV7AR(1);
 }
@@ -87,6 +78,7 @@ double bare_pass(const GRIDDATA& grid, const BoundaryList& rivers) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   create_grid();

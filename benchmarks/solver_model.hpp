@@ -4,14 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
-#include <fstream>
 #include <random>
-#include <string>
 
-#include "utilities/files.hpp"
 #include "utilities/griddata.hpp"
-#include "utilities/listing.hpp"
 
 /// Creates the shared data of grid 1 with the equations of the first outer iteration.
 inline GRIDDATA& create_solver_model(int columns, int rows, int layers) {
@@ -55,14 +50,4 @@ inline GRIDDATA& create_solver_model(int columns, int rows, int layers) {
         grid.HNEW(j, i, k) = j == 1 ? 10.0 : 0.0;
       }
   return grid;
-}
-
-/// Hands a solver its input file.
-inline void give_input(GRIDDATA& grid, FileType type, const std::string& text) {
-  constexpr int INPUT = 21;
-  if (is_open(INPUT)) close_file(INPUT);
-  const auto path = std::filesystem::temp_directory_path() / "tellura-solver-input";
-  std::ofstream(path) << text << '\n';
-  open_input(INPUT, path);
-  grid.FILEUNITS[std::size_t(type)] = INPUT;
 }

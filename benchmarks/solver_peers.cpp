@@ -15,9 +15,11 @@
 #include <string>
 #include <vector>
 
+#include "files.hpp"
 #include "solver_model.hpp"
 #include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
+#include "timing.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/listing.hpp"
 
@@ -321,12 +323,14 @@ void compare(int side, int layers, bool slow_peers) {
 
 /// With the argument "all", Eigen solves the large model, too, which takes minutes.
 int main(int argc, char** argv) {
+  const OwnFolder folder;
   MPI_Init(&argc, &argv);
   HYPRE_Init();
   open_file(7, "/dev/null", {});
   set_listing(7);
-  compare(500, 4, true);
-  compare(1000, 4, argc > 1 && std::string(argv[1]) == "all");
+  const int side = is_trial() ? 20 : 500;
+  compare(side, 4, true);
+  compare(2 * side, 4, argc > 1 && std::string(argv[1]) == "all");
   HYPRE_Finalize();
   MPI_Finalize();
 }

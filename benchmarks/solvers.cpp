@@ -4,13 +4,13 @@
 #include <string>
 #include <vector>
 
+#include "files.hpp"
 #include "solver_model.hpp"
 #include "solvers/de47.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -87,9 +87,11 @@ void measure_direct(int side) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(LISTING, "/dev/null", {});
   set_listing(LISTING);
-  measure_direct(200);
-  measure_all(500);
-  measure_all(1000);
+  const int side = is_trial() ? 20 : 500;
+  measure_direct(side * 2 / 5);
+  measure_all(side);
+  measure_all(2 * side);
 }

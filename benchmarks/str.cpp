@@ -8,11 +8,11 @@
 #include <random>
 #include <string>
 
+#include "files.hpp"
 #include "grid.hpp"
 #include "streams/gwf2str7.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
@@ -39,13 +39,12 @@ void write_streams(const std::string& name) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   create_active_grid(LAYERS, ROWS, COLUMNS, 50.0);
-  const std::string name = "/tmp/tellura-benchmark-streams";
-  write_streams(name);
-  open_input(20, name);
-  std::remove(name.c_str());
+  write_streams("streams");
+  open_input(20, "streams");
   current<GRIDDATA>().FILEUNITS[STR] = 20;
   GWF2STR7AR(1);
   const double reading = 1e3 * shortest_run([] { GWF2STR7RP(1); }, 1);

@@ -7,11 +7,11 @@
 #include <cstdio>
 #include <string>
 
+#include "files.hpp"
 #include "grid.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
@@ -33,7 +33,7 @@ void create_grid(double head) {
 
 /// Writes a river of so many reaches in segments of the same length, and reads it.
 void read_river(int reaches, int segments, int ICALC, const char* soil) {
-  const char* const name = "/tmp/tellura-benchmark-river";
+  const char* const name = "river";
   std::FILE* file = std::fopen(name, "w");
   std::fprintf(file, "%d %d 0 0 86400 0.0001 0 0 %s\n", *soil == 0 ? reaches : -reaches, segments,
                soil);
@@ -53,7 +53,6 @@ void read_river(int reaches, int segments, int ICALC, const char* soil) {
   }
   std::fclose(file);
   open_input(20, name);
-  std::remove(name);
   current<GRIDDATA>().FILEUNITS[SFR] = 20;
   GWF2SFR7AR(1);
   GWF2SFR7RP(1, {}, 1);
@@ -138,6 +137,7 @@ void measure_soil() {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   create_grid(60);

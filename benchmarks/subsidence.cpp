@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "files.hpp"
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/gwf2swt7.hpp"
 #include "timing.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -43,17 +43,6 @@ void set_heads(GRIDDATA& grid, double start) {
     grid.HPREV.data()[i] = start;
     grid.HNEW.data()[i] = start - 0.5 - 0.5 * (i % 2);
   }
-}
-
-void give_input(GRIDDATA& grid, FileType type, const std::string& text) {
-  constexpr int INPUT = 20;
-  if (is_open(INPUT)) close_file(INPUT);
-  const std::string name = "/tmp/tellura-benchmark-interbeds";
-  open_file(INPUT, name, {FileForm::text, FileStatus::replace});
-  put_line(INPUT, text);
-  rewind_file(INPUT);
-  std::remove(name.c_str());
-  grid.FILEUNITS[std::size_t(type)] = INPUT;
 }
 
 double milliseconds(double seconds) { return 1e3 * seconds; }
@@ -122,6 +111,7 @@ void measure_loaded_beds(GRIDDATA& grid) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   GRIDDATA& grid = create_grid();

@@ -8,20 +8,14 @@
 #include <vector>
 
 #include "driver/gwf2bas7.hpp"
+#include "files.hpp"
 #include "flow/gwf2lpf7.hpp"
 #include "timing.hpp"
 #include "transport_link/lmt7.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
 constexpr int COLUMNS = 500, ROWS = 500, LAYERS = 4;
-
-void write_file(const std::string& name, const std::string& content) {
-  std::FILE* file = std::fopen(name.c_str(), "wb");
-  std::fwrite(content.data(), 1, content.size(), file);
-  std::fclose(file);
-}
 
 /// The upper two layers have a water table, which lies between their tops and bottoms.
 void create_model(const std::string& options) {
@@ -69,20 +63,15 @@ class PlainFile {
   std::FILE* file_ = std::fopen("link.bytes", "wb");
 };
 
-/// They take turns, since the system takes bytes faster at some times than at others.
 void compare(const char* form, const std::string& options) {
   create_model(options);
   PlainFile plain;
-  double writing = 1, step = 1;
-  for (int i = 0; i < 20; ++i) {
-    writing = std::min(writing, shortest_run([&] { plain.write(); }, 1));
-    step = std::min(step, shortest_run(
-                              [] {
-                                LMT6OUTP(1, 1, 1);
-                                flush_files();
-                              },
-                              1));
-  }
+  const auto [step, writing] = shortest_runs(
+      [] {
+        LMT6OUTP(1, 1, 1);
+        flush_files();
+      },
+      [&] { plain.write(); }, 20);
   std::printf("%-7s 20 MB in one piece %5.1f ms   link step %6.1f ms (%.1f x)\n", form,
               1e3 * writing, 1e3 * step, step / writing);
   close_files();
@@ -92,9 +81,7 @@ void compare(const char* form, const std::string& options) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   compare("binary", "");
   compare("text", "OUTPUT_FILE_FORMAT FORMATTED\n");
-  for (const char* name : {"link.nam", "link.lst", "link.dis", "link.bas", "link.lpf", "link.lmt",
-                           "link.FTL", "link.bytes"})
-    std::remove(name);
 }

@@ -8,20 +8,14 @@
 #include <vector>
 
 #include "driver/gwf2bas7.hpp"
+#include "files.hpp"
 #include "timing.hpp"
 #include "units/unit_properties.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
 constexpr int COLUMNS = 600, ROWS = 500, LAYERS = 4, UNITS = 10;
 constexpr double CELLS = double(COLUMNS) * ROWS * LAYERS;
-
-void write_file(const std::string& name, const std::string& content) {
-  std::FILE* file = std::fopen(name.c_str(), "wb");
-  std::fwrite(content.data(), 1, content.size(), file);
-  std::fclose(file);
-}
 
 /// Every layer is convertible and 10 thick. The units end where they like.
 GRIDDATA& create_model(bool turned) {
@@ -99,6 +93,7 @@ double sum_cell_by_cell(const GRIDDATA& grid, const HUFDATA& huf) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   std::printf("%d x %d x %d cells, %d units\n", COLUMNS, ROWS, LAYERS, UNITS);
   double plain_iteration = 0;
   for (const bool turned : {false, true}) {

@@ -6,11 +6,11 @@
 #include <cstdio>
 #include <string>
 
+#include "files.hpp"
 #include "flow/flowdata.hpp"
 #include "timing.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/file_types.hpp"
-#include "utilities/files.hpp"
 
 namespace {
 
@@ -45,19 +45,32 @@ GRIDDATA& create_grid(const Array2<float>& storage) {
 }
 
 void start_package(GRIDDATA& grid) {
-  const std::string name = "/tmp/tellura-benchmark-uzf";
-  std::FILE* file = std::fopen(name.c_str(), "w");
-  std::fprintf(file, "1 1 0 1 0 0 10 20 0 0.2\n");
-  for (const char* value : {"1", "0.1", "3.5", "0.3", "0.2"})
-    std::fprintf(file, "CONSTANT %s\n", value);
-  for (const char* value : {"0.004", "0.002", "1.5", "0.12"})
-    std::fprintf(file, "0\nCONSTANT %s\n", value);
-  std::fclose(file);
-  open_input(20, name);
-  std::remove(name.c_str());
-  grid.FILEUNITS[UZF] = 20;
+  std::string input = "1 1 0 1 0 0 10 20 0 0.2\n";
+  for (const std::string value : {"1", "0.1", "3.5", "0.3", "0.2"})
+    input += "CONSTANT " + value + "\n";
+  for (const std::string value : {"0.004", "0.002", "1.5", "0.12"})
+    input += "0\nCONSTANT " + value + "\n";
+  give_input(grid, UZF, input);
   GWF2UZF1AR(1);
   GWF2UZF1RP(1, 1);
+}
+
+/// Two years of changing rain. The columns are all alike, so one of them goes through it for all.
+void let_years_pass(UZFDATA& uzf) {
+  std::vector<UzfColumn> columns{uzf.columns.front()};
+  columns.swap(uzf.columns);
+  for (int day = 0; day < DAYS; ++day) {
+    const float rain = RAIN[day % std::size(RAIN)] * float(1 + day / 60 % 3) / 2;
+    std::fill(uzf.UZFINFIL.begin(), uzf.UZFINFIL.end(), rain);
+    GWF2UZF1BUDG(1, 1, 1);
+  }
+  const UzfColumn after = uzf.columns.front();
+  columns.swap(uzf.columns);
+  for (UzfColumn& column : uzf.columns) {
+    const int number = column.number;
+    column = after;
+    column.number = number;
+  }
 }
 
 /// Some days without the package: a copy, and the waves in it.
@@ -78,17 +91,14 @@ void start_month(UZFDATA& uzf) {
 }  // namespace
 
 int main() {
+  const OwnFolder folder;
   open_file(7, "/dev/null", {});
   set_listing(7);
   Array2<float> storage(COLUMNS, ROWS);
   std::fill(storage.begin(), storage.end(), 0.2F);
   start_package(create_grid(storage));
   UZFDATA& uzf = current<UZFDATA>();
-  for (int day = 0; day < DAYS; ++day) {
-    const float rain = RAIN[day % std::size(RAIN)] * float(1 + day / 60 % 3) / 2;
-    std::fill(uzf.UZFINFIL.begin(), uzf.UZFINFIL.end(), rain);
-    GWF2UZF1BUDG(1, 1, 1);
-  }
+  let_years_pass(uzf);
   std::size_t waves = 0;
   for (const UzfColumn& column : uzf.columns) waves += column.profile.size();
   std::printf("%.0f waves in each column\n", double(waves) / double(uzf.columns.size()));

@@ -1,7 +1,6 @@
 #include "boundaries/areal.hpp"
 
 #include <algorithm>
-#include <string>
 
 #include "utilities/array_readers.hpp"
 #include "utilities/listing.hpp"

@@ -1,7 +1,6 @@
 #include "boundaries/gwf2ets7.hpp"
 
 #include <algorithm>
-#include <string>
 #include <vector>
 
 #include "boundaries/areal.hpp"

@@ -1,6 +1,5 @@
 #include "boundaries/gwf2evt7.hpp"
 
-#include <string>
 #include <vector>
 
 #include "boundaries/areal.hpp"

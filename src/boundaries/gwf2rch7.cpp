@@ -1,6 +1,5 @@
 #include "boundaries/gwf2rch7.hpp"
 
-#include <string>
 #include <vector>
 
 #include "boundaries/areal.hpp"

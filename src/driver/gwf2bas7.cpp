@@ -36,7 +36,6 @@ void read_options(InputLine line, GRIDDATA& grid, BASDATA& bas) {
       grid.IFREEFMT = 1;
       list_line(" THE FREE FORMAT OPTION HAS BEEN SELECTED");
     } else if (option == "PRINTTIME") {
-      bas.IPRINTTIME = 1;
       list_line(" THE PRINTTIME OPTION HAS BEEN SELECTED");
     } else if (option == "CONSTANT" || option == "INTERNAL" || option == "OPEN/CLOSE") {
       bad_input(line,

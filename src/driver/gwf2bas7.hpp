@@ -2,7 +2,6 @@
 // clock and the volumetric budget, and writes heads, drawdowns and the budget table.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "utilities/griddata.hpp"

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <exception>
 #include <fstream>
 #include <iostream>
+#include <new>
 #include <string>
 #include <utility>
 

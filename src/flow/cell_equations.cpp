@@ -1,6 +1,5 @@
 #include "flow/cell_equations.hpp"
 
-#include <algorithm>
 #include <vector>
 
 #include "flow/falling_water.hpp"

@@ -109,7 +109,7 @@ void add_seepage(GRIDDATA& grid, const LAKDATA& lak, const LakeSurroundings& sur
 void set_outflows(const Lake& lake, SFRDATA& sfr) {
   for (const int n : lake.LKOUTSEG) {
     Segment& segment = sfr.segment(n);
-    segment.LKOUTCALC = segment.LKOUTSPEC > 0 ? 0 : lake_outflow(sfr, n, lake.LKSTGNEW).LKTABQ;
+    segment.LKOUTCALC = segment.LKOUTSPEC > 0 ? 0 : lake_outflow(sfr, n, lake.LKSTGNEW).flow;
   }
 }
 

@@ -1,7 +1,5 @@
-#include <algorithm>
 #include <cmath>
 #include <string>
-#include <string_view>
 
 #include "lakes/lake_reports.hpp"
 #include "utilities/file_types.hpp"

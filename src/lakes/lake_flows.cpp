@@ -1,6 +1,8 @@
 #include "lakes/lake_flows.hpp"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "utilities/file_types.hpp"
 
@@ -88,8 +90,8 @@ StageFlow LakeSurroundings::outflow(const Lake& lake, double stage) const {
   for (const int segment : lake.LKOUTSEG) {
     if (sfr_->segment(segment).LKOUTSPEC > 0) continue;
     const LakeOutflow outflow = lake_outflow(*sfr_, segment, stage);
-    sum.flow += outflow.LKTABQ;
-    sum.slope += outflow.LKTABDQDD;
+    sum.flow += outflow.flow;
+    sum.slope += outflow.slope;
   }
   return sum;
 }

@@ -2,9 +2,6 @@
 // equations and the budget ask here alike.
 #pragma once
 
-#include <algorithm>
-#include <limits>
-
 #include "lakes/gwf2lak7.hpp"
 #include "utilities/griddata.hpp"
 

@@ -1,8 +1,6 @@
 #include "lakes/lake_reports.hpp"
 
-#include <algorithm>
 #include <string>
-#include <string_view>
 
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"

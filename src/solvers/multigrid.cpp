@@ -125,18 +125,22 @@ void take_diagonal_as_pivots(Stencil& a) {
 
 /// Rounds the pivots. Where some couplings are a million times stronger than the others, the pivots
 /// are that much smaller than the diagonal, and the flows that matter are lost in single precision.
-/// Returns whether it is so.
+/// A few such cells, as films of thin water are, cost few iterations. Returns whether more
+/// than a thousandth are so, or one is ten times beyond that.
 WIDE_VECTORS bool round_pivots(GridLevel& level) {
   const double* const diagonal = level.a.diagonal.data();
   const double* const exact = level.a.inverse_pivot.data();
   float* const rounded = level.inverse_pivot.data();
   const std::ptrdiff_t size = level.inverse_pivot.size();
-  bool too_small = false;
+  std::ptrdiff_t too_small = 0;
+  bool far_too_small = false;
   for (std::ptrdiff_t p = 0; p < size; ++p) {
+    const double ratio = diagonal[p] * exact[p];
     rounded[p] = float(exact[p]);
-    too_small |= diagonal[p] * exact[p] > 1e6;
+    too_small += ratio > 1e6;
+    far_too_small |= ratio > 1e7;
   }
-  return too_small;
+  return far_too_small || too_small > size / 1000;
 }
 
 void choose_precision(Multigrid& mg, bool double_precision) {
@@ -161,16 +165,16 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
   find_own(finest);
   for (std::size_t l = 1; l < mg.levels.size(); ++l) coarsen(mg.levels[l - 1], mg.levels[l]);
 
-  bool too_small = false;
+  bool double_precision = false;
   for (GridLevel& level : mg.levels) {
     const bool coarsest = &level == &mg.levels.back();
     if (mg.smoother == symmetric_gauss_seidel && !(coarsest && mg.coarsening != no_coarsening))
       take_diagonal_as_pivots(level.a);
     else if (const int cell = find_pivots(level.a, coarsest ? mg.relaxation : 0.0))
       return cell;
-    too_small |= round_pivots(level);
+    double_precision |= round_pivots(level);
   }
-  choose_precision(mg, too_small);
+  choose_precision(mg, double_precision);
   return 0;
 }
 

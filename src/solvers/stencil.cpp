@@ -153,20 +153,25 @@ void assemble_piece(const GRIDDATA& grid, const RowPiece& piece, Stencil& a,
       add_side(grid, piece, side_of(grid, piece, direction, step), sums);
   complete(grid, piece, sums, isolated);
 
-  std::array<std::ptrdiff_t, ROW_PIECE> places;
-  for (int j = 0; j < piece.count; ++j)
-    places[std::size_t(j)] = a.order.place(piece.at[0] + j, piece.at[1], piece.at[2]);
-  const auto put = [&](const auto& values, auto& to) {
-    for (int j = 0; j < piece.count; ++j)
-      to.data()[places[std::size_t(j)]] = values[std::size_t(j)];
-  };
-  put(sums.conductance, a.diagonal);
-  put(sums.inflow, residual);
-  std::array<float, ROW_PIECE> coupling;
+  std::array<std::array<float, ROW_PIECE>, 3> coupling;
   for (std::size_t direction = 0; direction < 3; ++direction) {
     const int step = direction == 0 ? 1 : a.order.step();
-    couple(grid, piece, side_of(grid, piece, direction, step), coupling.data());
-    put(coupling, a.next[direction]);
+    couple(grid, piece, side_of(grid, piece, direction, step), coupling[direction].data());
+  }
+
+  // Each value goes to another line of the cache, where the next rows go on. The line after that is
+  // fetched before they need it.
+  constexpr int ROWS_AHEAD = 8;
+  const auto put = [](auto value, auto* place) {
+    *place = value;
+    __builtin_prefetch(place + ROWS_AHEAD, 1);
+  };
+  for (std::size_t j = 0; j < std::size_t(piece.count); ++j) {
+    const std::ptrdiff_t place = a.order.place(piece.at[0] + int(j), piece.at[1], piece.at[2]);
+    put(sums.conductance[j], a.diagonal.data() + place);
+    put(sums.inflow[j], residual.data() + place);
+    for (std::size_t direction = 0; direction < 3; ++direction)
+      put(coupling[direction][j], a.next[direction].data() + place);
   }
 }
 

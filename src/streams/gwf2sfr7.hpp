@@ -120,13 +120,6 @@ struct ReachSoil {
   std::vector<SoilColumn> columns;
 };
 
-/// Outflow of a lake into a segment that it feeds.
-struct LakeOutflow {
-  double LKTABDPTH;  ///< stage of the lake
-  double LKTABQ;     ///< flow into the segment
-  double LKTABDQDD;  ///< its slope against the stage
-};
-
 struct Segment {
   SegmentInput input;
   int definitions = 0;        ///< records of this stress period
@@ -153,7 +146,6 @@ struct Segment {
   }
 
   ChannelShape shape;
-  std::vector<LakeOutflow> lake_table;  ///< 200 stages from the outlet up, each 0.05 higher
 };
 
 /// A segment's record in the definition of a parameter, whose value multiplies the conductivities.
@@ -250,8 +242,11 @@ struct LakesForStreams {
   std::vector<LakeForStreams> lakes;
 };
 
-/// The flow from a lake at this stage into a segment that it feeds, and its slope against the
-/// stage: LKTABQ and LKTABDQDD at any height.
+struct LakeOutflow {
+  double flow = 0;
+  double slope = 0;  ///< against the stage
+};
+/// What runs from a lake at this stage into a segment that it feeds.
 LakeOutflow lake_outflow(const SFRDATA& sfr, int segment, double stage);
 
 /// What a diversion gets of the water that its source carries.

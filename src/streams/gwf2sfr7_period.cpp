@@ -1,8 +1,6 @@
 // What a stress period brings: segments, their order, and the values of every reach between the
 // ends of its segment.
 
-#include <string>
-
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/budget_records.hpp"
 #include "utilities/file_types.hpp"
@@ -279,21 +277,6 @@ void prepare_segments(int unit, const GRIDDATA& grid, SFRDATA& sfr, bool first_p
   }
 }
 
-// --- Lakes ---
-
-/// Stages from the outlet up, in steps of 0.05.
-void fill_lake_tables(SFRDATA& sfr) {
-  constexpr int STAGES = 200;
-  constexpr double STEP = 0.05;
-  for (int n = 1; n <= sfr.NSS; ++n) {
-    Segment& segment = sfr.segment(n);
-    segment.lake_table.clear();
-    if (segment.input.SEGSRC >= 0) continue;
-    for (int i = 0; i < STAGES; ++i)
-      segment.lake_table.push_back(lake_outflow(sfr, n, segment.outlet + i * STEP));
-  }
-}
-
 /// What applies is what was read, until another package changes it.
 void apply_input(SFRDATA& sfr) {
   for (Segment& segment : sfr.segments) segment.inflow = double(segment.input.inflow);
@@ -322,10 +305,10 @@ LakeOutflow lake_outflow(const SFRDATA& sfr, int segment, double stage) {
   constexpr double ABOVE_OUTLET = 1E-7;
   const Segment& fed = sfr.segment(segment);
   const double depth = stage - fed.outlet;
-  if (depth < 0 || fed.input.ICALC == given_depth || fed.reaches == 0) return {stage, 0, 0};
+  if (depth < 0 || fed.input.ICALC == given_depth || fed.reaches == 0) return {};
   const Reach& first = sfr.reach(fed.first_reach);
   const Channel channel(fed.shape, double(fed.input.upper.width), first.slope);
-  return {stage, channel.at(depth).flow, channel.at(std::max(depth, ABOVE_OUTLET)).flow_slope};
+  return {channel.at(depth).flow, channel.at(std::max(depth, ABOVE_OUTLET)).flow_slope};
 }
 
 void GWF2SFR7RP(int KPERIOD, const LakesForStreams& lakes, int GRIDNUM) {
@@ -335,7 +318,6 @@ void GWF2SFR7RP(int KPERIOD, const LakesForStreams& lakes, int GRIDNUM) {
   if (read_period(unit, KPERIOD, sfr)) {
     prepare_segments(unit, grid, sfr, KPERIOD == 1, lakes);
     if (KPERIOD == 1 && sfr.UZACTIVE == 1) prepare_soil(unit, grid, sfr);
-    if (!lakes.lakes.empty()) fill_lake_tables(sfr);
   }
   apply_input(sfr);
   if (KPERIOD == 1)

@@ -2,7 +2,6 @@
 // and how long a flood takes.
 
 #include <algorithm>
-#include <cmath>
 
 #include "streams/gwf2sfr7_steps.hpp"
 #include "utilities/listing.hpp"

@@ -209,7 +209,7 @@ void start_lake_outflows(SFRDATA& sfr, const LakesForStreams& lakes) {
     if (segment.input.SEGSRC >= 0 || lakes.lakes.empty()) continue;
     const LakeForStreams& lake = lakes.lakes[std::size_t(-segment.input.SEGSRC - 1)];
     const double stage = (1 - lakes.THETA) * lake.old_stage + lakes.THETA * lake.stage;
-    segment.LKOUTCALC = lake_outflow(sfr, n, stage).LKTABQ;
+    segment.LKOUTCALC = lake_outflow(sfr, n, stage).flow;
   }
 }
 

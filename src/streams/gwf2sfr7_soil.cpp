@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string>
 
 #include "flow/flowdata.hpp"
 #include "streams/gwf2sfr7_steps.hpp"

@@ -6,7 +6,6 @@
 #include "subsidence/interbed_input.hpp"
 #include "subsidence/interbeds.hpp"
 #include "subsidence/layer_output.hpp"
-#include "utilities/array_readers.hpp"
 #include "utilities/budget_records.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"

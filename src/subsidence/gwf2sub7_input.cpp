@@ -1,7 +1,5 @@
 // The file of the package SUB.
 
-#include <string>
-
 #include "subsidence/gwf2sub7.hpp"
 #include "subsidence/interbed_input.hpp"
 #include "utilities/array_readers.hpp"

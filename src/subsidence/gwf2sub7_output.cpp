@@ -3,7 +3,6 @@
 #include <string>
 
 #include "subsidence/gwf2sub7.hpp"
-#include "subsidence/interbed_input.hpp"
 #include "utilities/listing.hpp"
 
 namespace {

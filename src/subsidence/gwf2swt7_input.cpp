@@ -1,8 +1,5 @@
 // The file of the package SWT.
 
-#include <algorithm>
-#include <string>
-
 #include "subsidence/gwf2swt7.hpp"
 #include "subsidence/interbed_input.hpp"
 #include "utilities/array_readers.hpp"

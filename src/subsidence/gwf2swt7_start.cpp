@@ -1,7 +1,6 @@
 // What the package SWT works out from the heads at the start.
 
 #include <algorithm>
-#include <string>
 
 #include "subsidence/bed_stress.hpp"
 #include "subsidence/gwf2swt7.hpp"

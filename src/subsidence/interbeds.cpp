@@ -1,5 +1,7 @@
 #include "subsidence/interbeds.hpp"
 
+#include <cmath>
+
 #include "flow/flowdata.hpp"
 #include "solvers/de47.hpp"
 #include "solvers/solver_limits.hpp"

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cmath>
 
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"

@@ -13,7 +13,6 @@
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
-#include "utilities/parameter_table.hpp"
 #include "utilities/parameters.hpp"
 #include "utilities/warnings.hpp"
 #include "utilities/words.hpp"

@@ -2,8 +2,6 @@
 // of them.
 #pragma once
 
-#include <vector>
-
 #include "unsaturated/uzf_column.hpp"
 
 struct UZFDATA;

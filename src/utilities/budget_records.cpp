@@ -61,8 +61,6 @@ void UBDSV2(const StepTime& time, std::string_view name, int unit, int count) {
   write_binary(unit, count);
 }
 
-void UBDSV2ENT(int unit, int cell_number, float value) { write_binary(unit, cell_number, value); }
-
 void UBDSV3(const StepTime& time, std::string_view name, int unit, View3<const float> buffer,
             View2<const int> layers, bool layer_1_only) {
   write_compact_header("UBDSV3", time, name, unit, layer_1_only ? layer_1 : layer_of_cell);

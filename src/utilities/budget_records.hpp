@@ -20,9 +20,8 @@ void UBDSV1(const StepTime& time, std::string_view text, int unit, View3<const f
 /// The same with hydrogeologic units in place of layers. Their number is not negative.
 void save_compact_units(const StepTime& time, std::string_view text, int unit,
                         View3<const float> buffer);
-/// A list of cells with values: the count here, then exactly that many entries.
+/// Begins a list of cells with values: exactly that many entries follow.
 void UBDSV2(const StepTime& time, std::string_view text, int unit, int count);
-void UBDSV2ENT(int unit, int cell_number, float value);
 /// One value for each row and column: of layer 1, or of the layer that `layers` names.
 void UBDSV3(const StepTime& time, std::string_view text, int unit, View3<const float> buffer,
             View2<const int> layers, bool layer_1_only);

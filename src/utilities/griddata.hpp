@@ -127,7 +127,6 @@ struct BASDATA {
   int IHDDOUT = 0;    ///< not 0 when this step writes heads, drawdowns or IBOUND
   int IAUXSAVE = 0;   ///< 1 when compact lists carry auxiliary values
   int ICOMPACT = 1;   ///< what ICBCFL becomes when records are asked for
-  int IPRINTTIME = 0;
   OutputControl OCFORM = OutputControl::none;
   bool OCPENDING = false;          ///< whether a record in words waits for its time step:
   int IOCPERIOD = 0, IOCSTEP = 0;  ///< this one

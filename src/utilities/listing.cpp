@@ -1,6 +1,5 @@
 #include "utilities/listing.hpp"
 
-#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdint>

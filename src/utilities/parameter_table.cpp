@@ -123,14 +123,6 @@ void check_parameter_type(int slot, std::string_view type, std::string_view pack
            " file, so it should be type:", type);
 }
 
-int UPARLOOKUP(std::string_view name, std::string_view type, std::string_view package) {
-  if (name.empty()) stop_run("Blank parameter name in the ", package, " file.");
-  const int slot = find_parameter(name);
-  if (slot == 0) stop_run("Parameter for ", package, " Package has not been defined: ", name);
-  check_parameter_type(slot, type, package);
-  return slot;
-}
-
 int activate_parameter(InputLine& line, int slot, std::string_view package,
                        std::string_view routine) {
   PARAMDATA& table = current<PARAMDATA>();

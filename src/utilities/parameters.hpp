@@ -16,8 +16,6 @@
 
 /// Clears the activation marks of one type at the start of a stress period.
 void UPARCLRACT(std::string_view type);
-/// The slot of the parameter with this name, which must have this type.
-int UPARLOOKUP(std::string_view name, std::string_view type, std::string_view package);
 /// Reads the name of a parameter's instance.
 void UINSRP(int instance, int input_unit, int slot, bool echo);
 

@@ -86,13 +86,9 @@ TEST_F(Streams, ExchangeWaterWithLakes) {
   EXPECT_EQ(sfr.segment(4).SEGTOLAKE, 6);  // without what is diverted
   EXPECT_EQ(sfr.segment(5).source_flow, 10);
 
-  // The table begins at the outlet; its slopes are those of the curve: 5/3 flow / depth.
-  const std::vector<LakeOutflow>& table = sfr.segment(3).lake_table;
-  ASSERT_EQ(table.size(), 200U);
-  EXPECT_EQ(table[0].LKTABQ, 0);
-  EXPECT_NEAR(table[30].LKTABDPTH, 11.5, 1E-9);
-  EXPECT_NEAR(table[30].LKTABQ, by_stage, 1E-5 * by_stage);
-  EXPECT_NEAR(table[30].LKTABDQDD, by_stage / 0.9, 1E-5 * by_stage);
+  // The outlet lies at 10. The slope of the curve is 5/3 flow / depth.
+  EXPECT_EQ(lake_outflow(sfr, 3, 10).flow, 0);
+  EXPECT_NEAR(lake_outflow(sfr, 3, 11.5).slope, by_stage / 0.9, 1E-5 * by_stage);
 
   // Later the lakes tell.
   sfr.segment(3).LKOUTCALC = 33;

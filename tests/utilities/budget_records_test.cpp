@@ -62,7 +62,7 @@ TEST_F(BudgetRecords, HoldOneValueForEachColumn) {
 
 TEST_F(BudgetRecords, HoldListsOfCells) {
   UBDSV2(time_, "WELLS", 50, 1);
-  UBDSV2ENT(50, 3, 7.5F);
+  write_binary(50, 3, 7.5F);
   UBDSV4(time_, "WELLS", 50, {}, 0);
   UBDSV4(time_, "WELLS", 50, {"SALT"}, 1);
   const float salt = 0.5F;
