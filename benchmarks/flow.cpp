@@ -183,8 +183,8 @@ int main() {
                           largest_difference(plain.CONDVERT, grid.CONDVERT),
                           largest_difference(plain.CELLDIAG, grid.CELLDIAG),
                           largest_difference(plain.CELLRHS, grid.CELLRHS)}));
-    follow_heads(1, 1);
-    const double levels = shortest_run([] { follow_heads(3, 1); }, 20);
+    follow_heads({1, 1, 1}, 1);
+    const double levels = shortest_run([] { follow_heads({3, 1, 1}, 1); }, 20);
     std::printf("  levels follow the heads in %.2f ms: %.1f %%\n", 1e3 * levels,
                 100 * levels / time);
     close_files();
