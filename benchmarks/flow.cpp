@@ -168,6 +168,7 @@ int main() {
   std::printf("%d x %d x %d cells\n", COLUMNS, ROWS, LAYERS);
   for (int LAYAVG = 0; LAYAVG < 3; ++LAYAVG) {
     GRIDDATA& grid = create_model(LAYAVG);
+    set_water_levels({1, 1, 1}, 1);
     PlainLoops plain(grid, current<LPFDATA>(), double(current<BASDATA>().DELT));
     const double plain_time = shortest_run([&] { plain.run(); }, 20);
     const double time = shortest_run(
@@ -183,8 +184,7 @@ int main() {
                           largest_difference(plain.CONDVERT, grid.CONDVERT),
                           largest_difference(plain.CELLDIAG, grid.CELLDIAG),
                           largest_difference(plain.CELLRHS, grid.CELLRHS)}));
-    follow_heads({1, 1, 1}, 1);
-    const double levels = shortest_run([] { follow_heads({3, 1, 1}, 1); }, 20);
+    const double levels = shortest_run([] { set_water_levels({3, 1, 1}, 1); }, 20);
     std::printf("  levels follow the heads in %.2f ms: %.1f %%\n", 1e3 * levels,
                 100 * levels / time);
     close_files();

@@ -198,7 +198,7 @@ void run_beside_lakes(int option, Stage stage) {
 /// Every package adds its terms to the cell equations.
 void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (flow_data() != nullptr) follow_heads({KITERNO, KSTEP, KPERIOD}, GRIDNUM);
+  if (flow_data() != nullptr) set_water_levels({KITERNO, KSTEP, KPERIOD}, GRIDNUM);
   GWF2BAS7FORM(GRIDNUM);
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(LPF)) GWF2LPF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);
@@ -301,7 +301,7 @@ bool may_keep_equations(int KITERNO, int sweeps) {
   constexpr int LONG = 10, SOME_SWEEPS = 7, MOST_SWEEPS = 50;
   const GRIDDATA& grid = current<GRIDDATA>();
   if (KITERNO == 1 || !grid.active(SIP) || !follows_head(grid)) return false;
-  if (flow_data()->follows_flows)
+  if (flow_data()->levels_follow_flows)
     return sweeps < MOST_SWEEPS && !has_nearly_solved(current<SIPDATA>(), sweeps);
   return KITERNO > LONG && sweeps < SOME_SWEEPS;
 }

@@ -194,47 +194,51 @@ WaterLevels::WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::si
       is_steady_(grid.SSFLAG(now.KPERIOD) != 0) {
   constexpr int ALL_THE_WAY = 3;  // iterations; steps without dry cells have mostly ended then
   settle_all();
-  if (now.KITERNO > ALL_THE_WAY) follow_heads();
+  if (now.KITERNO > ALL_THE_WAY) follow_other_heads();
 }
 
 /// Goes uphill from each cell that needs it, as far as that matters.
 void WaterLevels::settle_all() {
-  constexpr double MATTERS = 0.01;                    // of the water
-  std::priority_queue<std::pair<double, int>> queue;  // the lowest first
-  const auto add = [&](int i) { queue.emplace(-cells_.head[i], i); };
-  for (int i = 0; i < cells_.count; ++i)
-    if (cells_.IBOUND[i] > 0 && (cells_.layer.tables.settled.data()[i] != 0 || depends_on_depth(i)))
-      add(i);
-  if (queue.empty()) return;
+  constexpr double MATTERS = 0.01;  // of the water
+  std::uint8_t* settled = cells_.layer.tables.settled.data();
+  std::vector<std::pair<double, int>> first;
+  for (int i = 0; i < cells_.count; ++i) {
+    if (cells_.IBOUND[i] <= 0 || (settled[i] == 0 && !depends_on_depth(i))) continue;
+    settled[i] = 1;
+    first.emplace_back(-cells_.head[i], i);
+  }
+  if (first.empty()) return;
+  has_settled_ = true;
   level_.assign(cells_.head, cells_.head + cells_.count);
-  settled_.resize(std::size_t(cells_.count));
+  std::priority_queue<std::pair<double, int>> queue({}, std::move(first));  // the lowest first
   while (!queue.empty()) {
     const int i = queue.top().second;
     queue.pop();
-    if (std::exchange(settled_[std::size_t(i)], true)) continue;
-    cells_.layer.tables.settled.data()[i] = 1;
     settle(i);
     const double change = std::fabs(level_[std::size_t(i)] - cells_.head[i]);
     if (change <= MATTERS * std::max(cells_.depth(i), 0.0)) continue;
     cells_.visit_beside(i, [&](int neighbour, double, bool) {
-      if (cells_.IBOUND[neighbour] > 0 && cells_.head[neighbour] >= cells_.head[i]) add(neighbour);
+      if (cells_.IBOUND[neighbour] <= 0 || settled[neighbour] != 0) return;
+      if (cells_.head[neighbour] < cells_.head[i]) return;
+      settled[neighbour] = 1;
+      queue.emplace(-cells_.head[neighbour], neighbour);
     });
   }
 }
 
-/// Whether water falls out of the cell, or heads beside it are further away than its water is deep.
+/// Whether heads beside the cell are further away than its water is deep, or the one that water
+/// falls to has moved further: the solvers take that along.
 bool WaterLevels::depends_on_depth(int i) const {
   const double depth = std::min(cells_.depth(i), cells_.water[i]);
   if (depth <= cells_.film(i)) return true;
-  if (layer_ + 1 < layers_.size()) {
-    const LayerCells& below = layers_[layer_ + 1];
-    if (below.fall != nullptr && below.fall[i] != 0) return true;
-  }
   bool is_steep = false;
   cells_.visit_beside(i, [&](int neighbour, double, bool) {
     is_steep = is_steep || std::fabs(cells_.head[neighbour] - cells_.head[i]) > depth;
   });
-  return is_steep;
+  if (is_steep || layer_ + 1 == layers_.size()) return is_steep;
+  const LayerCells& below = layers_[layer_ + 1];
+  return below.water != nullptr && below.fall != nullptr && below.fall[i] != 0 &&
+         std::fabs(below.depth(i) - below.water[i]) > depth;
 }
 
 void WaterLevels::settle(int i) {
@@ -282,10 +286,10 @@ void WaterLevels::run_dry(int i) {
   level_[std::size_t(i)] = double(cells_.bottom[i]);
 }
 
-void WaterLevels::follow_heads() {
+void WaterLevels::follow_other_heads() {
   if (level_.empty()) level_.assign(cells_.head, cells_.head + cells_.count);
   for (int i = 0; i < cells_.count; ++i)
-    if (cells_.IBOUND[i] > 0 && (settled_.empty() || !settled_[std::size_t(i)]))
+    if (cells_.IBOUND[i] > 0 && cells_.layer.tables.settled.data()[i] == 0)
       go(i, cells_.depth(i), part_of_creep);
 }
 

@@ -18,7 +18,7 @@ class WaterLevels {
   /// Puts the levels in the place of the heads; those of a damped solver go but a part of the way.
   void apply(GRIDDATA& grid) const;
   /// Whether some levels follow from what flows.
-  bool has_settled() const { return !settled_.empty(); }
+  bool has_settled() const { return has_settled_; }
 
  private:
   class Balance;
@@ -29,7 +29,7 @@ class WaterLevels {
   bool is_cut_off(int i) const;
   bool waits(int i) const;
   void run_dry(int i);
-  void follow_heads();
+  void follow_other_heads();
   void go(int i, double depth, float (*next_part)(float part, float ratio));
 
   const GRIDDATA& grid_;
@@ -39,5 +39,5 @@ class WaterLevels {
   WaterSources& sources_;
   bool is_steady_;
   std::vector<double> level_;  ///< empty while all levels are the heads
-  std::vector<char> settled_;  ///< cells whose level follows from what flows
+  bool has_settled_ = false;
 };

@@ -30,13 +30,19 @@ void begin(GRIDDATA& grid, const FlowLayer& layer) {
 }
 
 /// Finds how deep the water is that the equations are to be formed with.
-void take_levels(const GRIDDATA& grid, const FlowLayer& layer) {
+void take_levels(const GRIDDATA& grid, FlowLayer& layer) {
   const int* IBOUND = grid.IBOUND.slice(layer.number).data();
   const double* HNEW = grid.HNEW.slice(layer.number).data();
-  const float* bottom = grid.bottom(layer.number).data();
+  const float *top = grid.top(layer.number).data(), *bottom = grid.bottom(layer.number).data();
   double* water = layer.tables.water.data();
-  for (std::ptrdiff_t i = 0; i < layer.tables.water.size(); ++i)
-    water[i] = IBOUND[i] != 0 ? HNEW[i] - double(bottom[i]) : 0;
+  int films = 0;
+  for (std::ptrdiff_t i = 0; i < layer.tables.water.size(); ++i) {
+    const double depth = HNEW[i] - double(bottom[i]);
+    const double film = LEAST_FILM * (double(top[i]) - double(bottom[i]));
+    films |= int(IBOUND[i] > 0) & int(depth < film);
+    water[i] = IBOUND[i] != 0 ? depth : 0;
+  }
+  layer.tables.has_films = films != 0;
 }
 
 /// The first cell whose head stands below its bottom, or that could be wetted now; or `count`.
@@ -63,7 +69,7 @@ void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
   if (layer.free_fall && layer.number > 1) make_room(tables.fall, tables.inflow, tables.turns);
 }
 
-void follow_heads(const Iteration& now, int GRIDNUM) {
+void set_water_levels(const Iteration& now, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   flow.KITERNO = now.KITERNO;
@@ -73,18 +79,18 @@ void follow_heads(const Iteration& now, int GRIDNUM) {
   if (now.KITERNO > 1)
     for (std::size_t k = layers.size(); k-- > 0;)
       if (layers[k].water != nullptr) levels.emplace_back(grid, layers, k, sources, now);
-  for (const WaterLevels& of_layer : levels) flow.follows_flows |= of_layer.has_settled();
+  for (const WaterLevels& of_layer : levels) flow.levels_follow_flows |= of_layer.has_settled();
   measure_inflows(grid, flow, layers);
   for (const WaterLevels& of_layer : levels) of_layer.apply(grid);
-  for (const FlowLayer& layer : flow.layers) {
+  for (FlowLayer& layer : flow.layers) {
     if (now.KITERNO <= 1) begin(grid, layer);
     take_levels(grid, layer);
   }
 }
 
 void fade_films(GRIDDATA& grid, const FlowLayer& layer, int row) {
+  if (!layer.tables.has_films) return;
   const LayerCells cells(grid, layer);
-  if (cells.water == nullptr) return;
   float* CONDROW = grid.CONDROW.slice(layer.number).data();
   float* CONDCOL = grid.CONDCOL.slice(layer.number).data();
   const double* HNEW = grid.HNEW.slice(layer.number).data();

@@ -43,6 +43,7 @@ struct WaterTables {
   Array2<std::uint8_t> lacks;    ///< how many times the cell has lacked water
   Array2<std::uint8_t> settled;  ///< whether its level has followed from what flows
   Array2<std::uint8_t> wetted;   ///< whether it has been wetted: once is enough
+  bool has_films = false;        ///< which give less than the averages say
 
   // Empty where water never falls freely onto the cells.
   Array2<double> fall;  ///< see falling_water.hpp
@@ -53,7 +54,7 @@ struct WaterTables {
 void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer);
 /// Puts levels in the place of the heads that the last iteration found; the first one begins at
 /// those of the last time step. Cells whose level is their bottom are to run dry.
-void follow_heads(const Iteration& now, int GRIDNUM);
+void set_water_levels(const Iteration& now, int GRIDNUM);
 /// A film gives the less to lower neighbours the thinner it is. Some averages would let an empty
 /// cell give as much as a full one.
 void fade_films(GRIDDATA& grid, const FlowLayer& layer, int row);
