@@ -62,6 +62,7 @@ TEST(DryCells, AreNoMoreThanTheWells) {
       {"ZAR2", unit_file("1\n0\n", {{0, 10, 5, 1}})}};
   const std::vector<std::pair<std::string, std::string>> solvers{
       {"PCG", SOLVER},
+      {"PCG", "200 50 1\n1E-7 1E-5 1 2 0 0 0.5\n"},
       {"GMG", "1E-6 50 1E-6 100\n1 0 0\n0 0 0\n"},
       {"SIP", "500 5\n1 1E-6 1 0 1\n"},
       {"DE4", "100 0 0 0\n3 0 1 1E-6 1\n"}};

@@ -1,0 +1,171 @@
+// Plain models whose heads are known without a solver: ground that drains, fills, or gets rain.
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "flow/strip.hpp"
+#include "units/unit_file.hpp"
+
+namespace {
+
+using Packages = std::vector<std::pair<std::string, std::string>>;
+
+constexpr double DRY = -888;
+
+/// Each solver, and some damped.
+const Packages SOLVERS{
+    {"PCG", "300 50 1\n1E-5 1E-5 1 2 0 0 1\n"},  {"PCG", "300 50 1\n1E-5 1E-5 1 2 0 0 0.4\n"},
+    {"GMG", "1E-5 50 1E-5 200\n1 0 0\n0 0 0\n"}, {"SIP", "2000 5\n1 1E-5 1 0 1\n"},
+    {"SIP", "2000 5\n0.5 1E-5 1 0 1\n"},         {"DE4", "200 0 0 0\n3 0 1 1E-5 1\n"}};
+
+/// One row of cells, 100 wide, each with its own bottom. With a thickness the top follows it.
+class Row : public Model {
+ public:
+  Row(ModelGrid grid, const std::vector<double>& bottoms, double thickness = 0)
+      : Model(with(grid, bottoms)) {
+    std::string dis = changed(read("model.dis"), "CONSTANT -1\n", elevations(bottoms, 0));
+    if (thickness > 0) dis = changed(dis, "CONSTANT 0\n", elevations(bottoms, thickness));
+    write("model.dis", dis);
+  }
+
+ private:
+  static ModelGrid with(ModelGrid& grid, const std::vector<double>& bottoms) {
+    grid.columns = int(bottoms.size());
+    grid.delr = grid.delc = 100;
+    return grid;
+  }
+  static std::string elevations(const std::vector<double>& bottoms, double above) {
+    std::string text = "INTERNAL 1 (FREE) -1\n";
+    for (const double bottom : bottoms) text += std::to_string(bottom + above) + " ";
+    return text + "\n";
+  }
+};
+
+}  // namespace
+
+// A river at 3, and ground above it without rain. Water stands at 3 where the base is lower; all
+// else is dry, also the whole layer above.
+TEST(PlainGround, IsDryAboveTheWater) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.top = 30;
+  grid.bottoms = {20, -1};
+  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 5*1"};
+  grid.layer_heads = {"CONSTANT 25", "INTERNAL 1 (FREE) -1\n3 5*25"};
+  const std::vector<double> bottoms{0, 1, 2.5, 4, 6, 7};
+  const std::vector<double> expected{DRY, DRY, DRY, DRY, DRY, DRY, 3, 3, 3, DRY, DRY, DRY};
+  const std::string layer = "CONSTANT 5\nCONSTANT 0.5\n";
+  const Packages packages{
+      {"LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + layer + layer},
+      {"LPF", "50 -888 0\n1 1\n2 2\n1 1\n0 0\n0 0\n" + layer + layer},
+      {"BCF6", "50 -888 0 1 1 1\n1 3\nCONSTANT 1\nCONSTANT 5\nCONSTANT 0.01\nCONSTANT 5\n"},
+      {"ZAR2", unit_file("1 1\n0 0\n", {{30, 40, 5, 0.5}})}};
+  for (const auto& [type, file] : packages)
+    for (const auto& [solver, settings] : SOLVERS) {
+      SCOPED_TRACE(type + " " + solver + " " + settings);
+      Row model(grid, bottoms);
+      model.package(type, file);
+      model.package(solver, settings);
+      model.run_well();
+      EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-4), expected));
+    }
+}
+
+// The rain that falls above a face flows through it. So the heads follow one by one, from the river
+// up: with the depths a and b beside a face, it conducts 2 K a b / (a + b).
+TEST(PlainGround, KeepsItsRainOnSteepSlopes) {
+  constexpr double K = 4, RAIN = 0.0004 * 100 * 100;
+  for (const double climb : {0.7, 5.0, 20.0}) {
+    std::vector<double> bottoms;
+    for (int i = 0; i < 20; ++i) bottoms.push_back(climb * (i + 0.4 * std::sin(3.0 * i)));
+    std::vector<double> expected{bottoms[0] + 6};
+    for (std::size_t i = 1; i < bottoms.size(); ++i) {
+      const double lower = expected[i - 1], a = std::min(lower - bottoms[i - 1], 15.0);
+      const double flow = RAIN * double(bottoms.size() - i);
+      double low = std::max(lower, bottoms[i]), high = low + 1000;
+      for (int n = 0; n < 100; ++n) {
+        const double head = (low + high) / 2, b = std::min(head - bottoms[i], 15.0);
+        (2 * K * a * b / (a + b) * (head - lower) < flow ? low : high) = head;
+      }
+      expected.push_back(high);
+    }
+    for (const auto& [solver, settings] : SOLVERS) {
+      SCOPED_TRACE(std::to_string(climb) + " " + solver + " " + settings);
+      ModelGrid grid;
+      grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 19*1"};
+      grid.heads = "INTERNAL 1 (FREE) -1\n" + std::to_string(expected[0]) + " 19*1000";
+      Row model(grid, bottoms, 15);
+      model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 4\nCONSTANT 1\n");
+      model.package("RCH", "1 0\n0\nCONSTANT 0.0004\n");
+      model.package(solver, settings);
+      model.run_well();
+      EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(2E-3), expected));
+    }
+  }
+}
+
+// Rain falls through layers that are alike everywhere. Each passes it to the next one with
+// leakance x (head - top of the next layer, or the head there if that stands higher).
+TEST(PlainGround, LetsRainFallThroughAllLayers) {
+  ModelGrid grid;
+  grid.layers = 5;
+  grid.columns = 3;
+  grid.delr = grid.delc = 100;
+  grid.top = 50;
+  grid.bottoms = {42, 31, 25, 10, 0};
+  grid.ibound = {"CONSTANT 1", "CONSTANT 1", "CONSTANT 1", "CONSTANT 1", "CONSTANT -1"};
+  grid.layer_heads = {"CONSTANT 50", "CONSTANT 50", "CONSTANT 50", "CONSTANT 50", "CONSTANT 6"};
+  const double rain = 0.0002, leakances[] = {0.5, 0.0001, 0.02, 0.00008};
+  std::string file = "50 -888 0 1 1 1\n1 3 3 3 3\nCONSTANT 1\n";
+  std::vector<double> expected{6, 6, 6};
+  for (const double leakance : leakances)
+    file += "CONSTANT 5\nCONSTANT " + std::to_string(leakance) + "\n";
+  for (int k = 3; k >= 0; --k) {
+    const double onto = std::max(expected[0], grid.bottoms[std::size_t(k)]);
+    expected.insert(expected.begin(), 3, onto + rain / leakances[k]);
+  }
+  for (const auto& [solver, settings] : SOLVERS) {
+    SCOPED_TRACE(solver + " " + settings);
+    Model model(grid);
+    model.package("BCF6", file + "CONSTANT 5\n");
+    model.package("RCH", "1 0\n0\nCONSTANT 0.0002\n");
+    model.package(solver, settings);
+    model.run_well();
+    EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-3), expected));
+  }
+}
+
+// Water stands in two cells. It may wet those beside them, but the first iteration has a solution
+// already, and each third one is the first to wet cells.
+TEST(PlainGround, FillsBeforeTheStepEnds) {
+  ModelGrid grid;
+  grid.columns = 6;
+  grid.top = 20;
+  grid.bottoms = {0};
+  grid.heads = "INTERNAL 1 (FREE) -1\n7 7 4*-1";
+  Model model(grid);
+  model.package("LPF", "50 -888 0\n1\n0\n1\n0\n1\n1 3 0\nCONSTANT 5\nCONSTANT 1\nCONSTANT 0.2\n");
+  model.package("GHB", "1 0\n1\n1 1 1 7 100\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  EXPECT_THAT(model.heads(), testing::Each(testing::DoubleNear(7, 1E-5)));
+}
+
+// Within a long step 4 of water drain from a terrace into a river. None of it gets lost, and the
+// terrace is dry when the step ends.
+TEST(PlainGround, IsDryOnceItHasDrained) {
+  ModelGrid grid;
+  grid.top = 20;
+  grid.bottoms = {-1};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1"};
+  grid.heads = "INTERNAL 1 (FREE) -1\n3 12";
+  grid.periods = {"1E8 1 1 TR", "10 1 1 TR"};
+  Row model(grid, {0, 8});
+  model.package("LPF",
+                "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.1\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  EXPECT_THAT(model.saved_heads()[0].values, testing::ElementsAre(3, DRY));
+  EXPECT_NEAR(1E8 * model.saved_flows()[0].values[1], 0.1 * 4 * 1E4, 50);
+}
