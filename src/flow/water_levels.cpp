@@ -185,13 +185,14 @@ class WaterLevels::Balance {
 };
 
 WaterLevels::WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::size_t layer,
-                         WaterSources& sources, const Iteration& now)
+                         WaterSources& sources, const Iteration& now, int times_formed)
     : grid_(grid),
       layers_(layers),
       layer_(layer),
       cells_(layers[layer]),
       sources_(sources),
-      is_steady_(grid.SSFLAG(now.KPERIOD) != 0) {
+      is_steady_(grid.SSFLAG(now.KPERIOD) != 0),
+      times_formed_(times_formed) {
   constexpr int ALL_THE_WAY = 3;  // iterations; steps without dry cells have mostly ended then
   settle_all();
   if (now.KITERNO > ALL_THE_WAY) follow_other_heads();
@@ -257,7 +258,10 @@ void WaterLevels::settle(int i) {
   } else if (found > 0 || waits(i)) {
     found = found > 0 ? std::min(found, water) : water;
   } else {
-    if (++cells_.layer.tables.lacks.data()[i] >= WaterTables::MOST_LACKS) return run_dry(i);
+    // Where a region wants more than there is, its cells have to go one after another.
+    const bool has_patience = times_formed_ <= 20;
+    const int lacks = ++cells_.layer.tables.lacks.data()[i];
+    if (lacks >= WaterTables::MOST_LACKS || !has_patience) return run_dry(i);
     found = KEPT * water;
   }
   go(i, found, part_of_swing);

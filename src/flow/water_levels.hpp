@@ -12,9 +12,10 @@
 /// The levels of one layer after a solution.
 class WaterLevels {
  public:
-  /// Those of the layer below are to be found first.
+  /// Those of the layer below are to be found first. The equations have been formed so many times
+  /// in this time step: solvers may need several iterations for one solution.
   WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::size_t layer,
-              WaterSources& sources, const Iteration& now);
+              WaterSources& sources, const Iteration& now, int times_formed);
   /// Puts the levels in the place of the heads; those of a damped solver go but a part of the way.
   void apply(GRIDDATA& grid) const;
   /// Whether some levels follow from what flows.
@@ -38,6 +39,7 @@ class WaterLevels {
   const LayerCells& cells_;
   WaterSources& sources_;
   bool is_steady_;
+  int times_formed_;
   std::vector<double> level_;  ///< empty while all levels are the heads
   bool has_settled_ = false;
 };

@@ -73,12 +73,14 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   flow.KITERNO = now.KITERNO;
+  flow.times_formed = now.KITERNO <= 1 ? 0 : flow.times_formed + 1;
   const LayerStack layers(grid, flow);
   std::vector<WaterLevels> levels;
   WaterSources sources(layers, grid.SSFLAG(now.KPERIOD) != 0);
   if (now.KITERNO > 1)
     for (std::size_t k = layers.size(); k-- > 0;)
-      if (layers[k].water != nullptr) levels.emplace_back(grid, layers, k, sources, now);
+      if (layers[k].water != nullptr)
+        levels.emplace_back(grid, layers, k, sources, now, flow.times_formed);
   for (const WaterLevels& of_layer : levels) flow.levels_follow_flows |= of_layer.has_settled();
   measure_inflows(grid, flow, layers);
   for (const WaterLevels& of_layer : levels) of_layer.apply(grid);

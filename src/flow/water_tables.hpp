@@ -5,7 +5,7 @@
 //   1. A cell with its head at the bottom that no water can reach is dry (water_sources.hpp).
 //   2. Where flows depend on the depth of the water, it becomes what passes them on
 //      (water_levels.hpp). A cell that would have to give more than it gets lacks water. It keeps a
-//      tenth, and is dry the third time in a time step.
+//      tenth, and is dry the third time in a time step; at once in a step that takes long.
 //   3. Elsewhere the level follows the head.
 #pragma once
 

@@ -1,5 +1,5 @@
-// A cell runs dry when it has no water left, and is wetted again when a neighbour's head stands high
-// enough above its bottom.
+// A cell runs dry when it has no water left, and is wetted again when a neighbour's head stands
+// high enough above its bottom.
 #pragma once
 
 #include <functional>
