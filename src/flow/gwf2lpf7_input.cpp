@@ -159,15 +159,11 @@ void check_vertical_layers(int slot, const std::string& type, const GRIDDATA& gr
        cluster <= parameters.PARLOC(parameter_last, slot); ++cluster) {
     const int k = parameters.CLUSTERS(cluster_layer, cluster);
     if (k < 1 || k > grid.NLAYS || (lpf.LAYVKA(k) == 0) == (type == "VK")) continue;
-    list_line();
-    list_line(" LAYVKA entered for layer ", integer(k, 3), " is: ", integer(lpf.LAYVKA(k), 3),
-              "; however, layer ", integer(k, 3), " is");
-    list_line(" listed in a cluster for parameter \"",
-              text(parameters.PARNAMES[std::size_t(slot)], 10), "\" of type ", type, " and");
-    list_line(" parameters of type ", type, " can apply only to layers for which");
-    list_line(" LAYVKA is ", type == "VK" ? "" : "not ",
-              "specified as zero -- STOP EXECUTION (SGWF2LPF7CK)");
-    UHALT();
+    stop_run("LAYVKA entered for layer ", integer(k, 3), " is: ", integer(lpf.LAYVKA(k), 3),
+             "; however, layer ", integer(k, 3), " is\n listed in a cluster for parameter \"",
+             text(parameters.PARNAMES[std::size_t(slot)], 10), "\" of type ", type,
+             " and\n parameters of type ", type, " can apply only to layers for which\n LAYVKA is ",
+             type == "VK" ? "" : "not ", "specified as zero -- STOP EXECUTION (SGWF2LPF7CK)");
   }
 }
 
@@ -182,12 +178,9 @@ TypeNames read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDA
     const auto [slot, type] = UPARARRRP(unit, LAYER_TARGET, false, -1);
     if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: ", type);
     if (type == "HANI" &&
-        std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; })) {
-      list_line();
-      list_line(" ERROR: WHEN A HANI PARAMETER IS USED, CHANI FOR ALL LAYERS");
-      list_line(" MUST BE LESS THAN OR EQUAL TO 0.0 -- STOP EXECUTION (GWF2LPF7AR)");
-      UHALT();
-    }
+        std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; }))
+      stop_run("ERROR: WHEN A HANI PARAMETER IS USED, CHANI FOR ALL LAYERS\n ",
+               "MUST BE LESS THAN OR EQUAL TO 0.0 -- STOP EXECUTION (GWF2LPF7AR)");
     if (type == "VK" || type == "VANI") check_vertical_layers(slot, type, grid, lpf);
     types.insert(type);
   }
