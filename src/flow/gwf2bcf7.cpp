@@ -190,7 +190,7 @@ void eliminate_closed_cells(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDATA& 
 }
 
 /// Layers of given transmissivity keep their conductances for the whole run.
-void form_lasting_conductances(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDATA& flow) {
+void form_lasting_conductances(GRIDDATA& grid, const FLOWDATA& flow) {
   Array2<float> active(grid.NCOLS, grid.NROWS);
   for (const FlowLayer& layer : flow.layers) {
     if (layer.rebuilt) continue;
@@ -228,7 +228,7 @@ void GWF2BCF7AR(int GRIDNUM) {
   for (int n = 1; n <= grid.NCELLS; ++n)
     if (grid.IBOUND.data()[n - 1] == 0) cut_off(grid, grid.cell_at(n));
   eliminate_closed_cells(grid, bcf, flow);
-  form_lasting_conductances(grid, bcf, flow);
+  form_lasting_conductances(grid, flow);
 }
 
 namespace {
