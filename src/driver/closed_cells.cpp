@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "boundaries/gwf2wel7.hpp"
-#include "solvers/solver_reports.hpp"
 #include "utilities/file_types.hpp"
+#include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"
 
 namespace {

@@ -29,7 +29,6 @@
 #include "driver/run_clock.hpp"
 #include "driver/what_to_check.hpp"
 #include "farm/zor2.hpp"
-#include "flow/falling_water.hpp"
 #include "flow/flow_budget.hpp"
 #include "flow/gwf2bcf7.hpp"
 #include "flow/gwf2hfb7.hpp"

@@ -1,7 +1,6 @@
 #include "farm/cell_demand.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 #include "farm/cell_water.hpp"
 #include "utilities/listing.hpp"

@@ -5,8 +5,6 @@
 
 #include <array>
 
-#include "farm/root_zone.hpp"
-
 /// A quantity that follows the head.
 struct Line {
   double at_zero = 0, by_head = 0;

@@ -1,7 +1,6 @@
 #include "farm/river_water.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 bool can_be_asked(const SFRDATA& sfr, const Segment& segment) {
   const SegmentInput& input = segment.input;

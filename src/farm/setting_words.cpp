@@ -1,6 +1,6 @@
 // What the codes of the farm settings mean, in the words of the listing.
 
-#include <string>
+#include <string_view>
 #include <vector>
 
 #include "farm/settings.hpp"

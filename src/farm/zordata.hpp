@@ -16,6 +16,7 @@
 #include "farm/canal_memory.hpp"
 #include "farm/cell_water.hpp"
 #include "farm/open_matters.hpp"
+#include "farm/root_zone.hpp"
 #include "farm/settings.hpp"
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"

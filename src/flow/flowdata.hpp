@@ -38,6 +38,11 @@ enum class FaceAverage {
   log_arithmetic  ///< logarithmic mean of the conductivities, arithmetic mean of the thicknesses
 };
 
+/// Conductivity across a cell: the value given, or if that is a ratio, the one along rows over it.
+inline float vertical_conductivity(bool is_ratio, float along_rows, float value) {
+  return is_ratio && value != 0 ? along_rows / value : value;
+}
+
 /// One layer. The views refer to the flow package's own arrays.
 struct FlowLayer {
   int number = 0;
@@ -66,8 +71,7 @@ struct FlowLayer {
   /// 0 where the flow package knows leakances only.
   float vertical_conductivity(int column, int row) const {
     if (vertical.empty()) return 0;
-    const float value = vertical(column, row);
-    return is_ratio && value != 0 ? conductivity(column, row) / value : value;
+    return ::vertical_conductivity(is_ratio, conductivity(column, row), vertical(column, row));
   }
 };
 
@@ -91,12 +95,17 @@ struct FLOWDATA {
 /// What the flow package keeps, or nothing in a run without one.
 inline const FLOWDATA* flow_data() { return GridSlots<FLOWDATA>::current; }
 
+/// How high water stands in a cell with this head, if its layer `follows_head`.
+inline double water_surface(bool follows_head, bool open_top, double head, double top) {
+  return !follows_head ? top : open_top ? head : std::min(head, top);
+}
+
 /// Thickness of the water in an active cell.
 inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, int column,
                                  int row) {
   const int k = layer.number;
-  const double head = grid.HNEW(column, row, k), top = double(grid.top(k)(column, row));
-  const double surface = grid.LAYTHEAD(k) == 0 ? top : layer.open_top ? head : std::min(head, top);
+  const double surface = water_surface(grid.LAYTHEAD(k) != 0, layer.open_top,
+                                       grid.HNEW(column, row, k), double(grid.top(k)(column, row)));
   return float(surface - double(grid.bottom(k)(column, row)));
 }
 

@@ -132,9 +132,8 @@ void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
   };
   const float mean = 0.5F * (thickness(barrier.cell) + thickness(barrier.next_cell));
   if (mean < 0)
-    stop_run("THE CELLS BESIDE A BARRIER HAVE THEIR TOP BELOW THEIR BOTTOM: LAYER ", integer(k),
-             ", ROW ", integer(barrier.cell / grid.NCOLS + 1), ", COLUMN ",
-             integer(barrier.cell % grid.NCOLS + 1));
+    stop_run("THE CELLS BESIDE A BARRIER HAVE THEIR TOP BELOW THEIR BOTTOM: ",
+             cell_text(grid, (k - 1) * grid.NCOLS * grid.NROWS + barrier.cell + 1));
   const float per_width = mean * barrier.HYDCHR;
   C = per_width * C * barrier.width / (per_width * barrier.width + C);
 }

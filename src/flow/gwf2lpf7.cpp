@@ -65,11 +65,11 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& p
   const float* bottom = grid.bottom(layer).slice(row).data();
   const float* HK = lpf.HK.slice(layer).slice(row).data();
   const float* VKA = lpf.VKA.slice(layer).slice(row).data();
-  const int LAYVKA = lpf.LAYVKA(layer);
+  const bool is_ratio = properties.is_ratio;
   float* sum = resistance.data();
   const auto add = [&](auto upper_end) {
     for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) {
-      const float K = vertical_conductivity(LAYVKA, HK[c], VKA[c]);
+      const float K = vertical_conductivity(is_ratio, HK[c], VKA[c]);
       const double thickness = upper_end(c) - double(bottom[c]);
       const bool open = IBOUND[c] != 0 && K > 0;
       sum[c] += open ? float(0.5 * thickness / double(K)) : CLOSED;

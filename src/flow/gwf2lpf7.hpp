@@ -23,11 +23,6 @@ struct LPFDATA {
   Array3<float> WETDRY;    ///< wetting threshold; negative: only the cell below may wet this one
 };
 
-/// Vertical conductivity of a cell, 0 where VKA is 0.
-inline float vertical_conductivity(int LAYVKA, float HK, float VKA) {
-  return LAYVKA == 0 || VKA == 0 ? VKA : HK / VKA;
-}
-
 void GWF2LPF7AR(int GRIDNUM);
 void GWF2LPF7AD(int KPERIOD, int GRIDNUM);
 void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);

@@ -159,15 +159,11 @@ void check_vertical_layers(int slot, const std::string& type, const GRIDDATA& gr
        cluster <= parameters.PARLOC(parameter_last, slot); ++cluster) {
     const int k = parameters.CLUSTERS(cluster_layer, cluster);
     if (k < 1 || k > grid.NLAYS || (lpf.LAYVKA(k) == 0) == (type == "VK")) continue;
-    list_line();
-    list_line(" LAYVKA entered for layer ", integer(k, 3), " is: ", integer(lpf.LAYVKA(k), 3),
-              "; however, layer ", integer(k, 3), " is");
-    list_line(" listed in a cluster for parameter \"",
-              text(parameters.PARNAMES[std::size_t(slot)], 10), "\" of type ", type, " and");
-    list_line(" parameters of type ", type, " can apply only to layers for which");
-    list_line(" LAYVKA is ", type == "VK" ? "" : "not ",
-              "specified as zero -- STOP EXECUTION (SGWF2LPF7CK)");
-    UHALT();
+    stop_run("LAYVKA entered for layer ", integer(k, 3), " is: ", integer(lpf.LAYVKA(k), 3),
+             "; however, layer ", integer(k, 3), " is\n listed in a cluster for parameter \"",
+             text(parameters.PARNAMES[std::size_t(slot)], 10), "\" of type ", type,
+             " and\n parameters of type ", type, " can apply only to layers for which\n LAYVKA is ",
+             type == "VK" ? "" : "not ", "specified as zero -- STOP EXECUTION (SGWF2LPF7CK)");
   }
 }
 
@@ -182,12 +178,9 @@ TypeNames read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDA
     const auto [slot, type] = UPARARRRP(unit, LAYER_TARGET, false, -1);
     if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: ", type);
     if (type == "HANI" &&
-        std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; })) {
-      list_line();
-      list_line(" ERROR: WHEN A HANI PARAMETER IS USED, CHANI FOR ALL LAYERS");
-      list_line(" MUST BE LESS THAN OR EQUAL TO 0.0 -- STOP EXECUTION (GWF2LPF7AR)");
-      UHALT();
-    }
+        std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; }))
+      stop_run("ERROR: WHEN A HANI PARAMETER IS USED, CHANI FOR ALL LAYERS\n ",
+               "MUST BE LESS THAN OR EQUAL TO 0.0 -- STOP EXECUTION (GWF2LPF7AR)");
     if (type == "VK" || type == "VANI") check_vertical_layers(slot, type, grid, lpf);
     types.insert(type);
   }
@@ -274,22 +267,20 @@ void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, F
 }
 
 /// Whether water can pass between a cell and the one beneath it.
-bool joined_below(const GRIDDATA& grid, const LPFDATA& lpf, int c, int r, int k) {
-  const auto K = [&](int layer) {
-    return vertical_conductivity(lpf.LAYVKA(layer), lpf.HK(c, r, layer), lpf.VKA(c, r, layer));
-  };
+bool joined_below(const GRIDDATA& grid, const FLOWDATA& flow, int c, int r, int k) {
+  const auto K = [&](int layer) { return flow.layer(layer).vertical_conductivity(c, r); };
   return k >= 1 && k < grid.NLAYS && K(k) > 0 && K(k + 1) > 0 &&
-         (grid.LAYCONFBED(k) == 0 || lpf.VKCB(c, r, grid.LAYCONFBED(k)) > 0);
+         (grid.LAYCONFBED(k) == 0 || flow.layer(k).bed(c, r) > 0);
 }
 
 /// Cells that no water can reach take no part in the flow.
-void eliminate_closed_cells(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
+void eliminate_closed_cells(GRIDDATA& grid, const FLOWDATA& flow) {
   for (const FlowLayer& layer : flow.layers)
     for (int r = 1; r <= grid.NROWS; ++r)
       for (int c = 1; c <= grid.NCOLS; ++c) {
         const int k = layer.number;
-        if (!may_hold_water(grid, layer, c, r) || lpf.HK(c, r, k) > 0 ||
-            joined_below(grid, lpf, c, r, k) || joined_below(grid, lpf, c, r, k - 1))
+        if (!may_hold_water(grid, layer, c, r) || layer.conductivity(c, r) > 0 ||
+            joined_below(grid, flow, c, r, k) || joined_below(grid, flow, c, r, k - 1))
           continue;
         eliminate_cell(grid, layer, c, r);
         list_line(" NODE (LAYER,ROW,COL) ", integer(k, 3), " ", integer(r, 5), " ", integer(c, 5),
@@ -298,14 +289,14 @@ void eliminate_closed_cells(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& 
       }
 }
 
-void check_confining_beds(const GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
+void check_confining_beds(const GRIDDATA& grid, const FLOWDATA& flow) {
   for (int k = 1; k < grid.NLAYS; ++k) {
     if (grid.LAYCONFBED(k) == 0) continue;
     const View2<const float> top = grid.bottom(k), bottom = grid.top(k + 1);
     for (int r = 1; r <= grid.NROWS; ++r)
       for (int c = 1; c <= grid.NCOLS; ++c)
         if (may_hold_water(grid, flow.layer(k), c, r) &&
-            may_hold_water(grid, flow.layer(k + 1), c, r) && joined_below(grid, lpf, c, r, k))
+            may_hold_water(grid, flow.layer(k + 1), c, r) && joined_below(grid, flow, c, r, k))
           check_thickness("Negative confining bed thickness below cell (Layer,row,col)", {k, r, c},
                           "Top elevation, bottom elevation:", top(c, r), bottom(c, r));
   }
@@ -364,8 +355,8 @@ void GWF2LPF7AR(int GRIDNUM) {
   read_properties(unit, grid, defined, options, lpf);
   describe_layers(grid, lpf, !options.NOVFC, flow);
 
-  eliminate_closed_cells(grid, lpf, flow);
-  check_confining_beds(grid, lpf, flow);
+  eliminate_closed_cells(grid, flow);
+  check_confining_beds(grid, flow);
   warn_of_flat_cells(grid, lpf);
   form_lasting_conductances(grid, lpf, flow);
 }

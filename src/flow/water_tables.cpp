@@ -112,9 +112,7 @@ Imbalance water_table_imbalance(int GRIDNUM) {
     const LayerCells cells(grid, layer);
     const int i = first_unsettled(grid, cells);
     if (i < cells.count)
-      return {1, "THE WATER IN LAYER " + std::to_string(layer.number) + ", ROW " +
-                     std::to_string(i / cells.columns + 1) + ", COLUMN " +
-                     std::to_string(i % cells.columns + 1)};
+      return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
   }
   return {};
 }

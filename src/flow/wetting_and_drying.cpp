@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 #include "flow/layer_preparation.hpp"
 #include "utilities/file_types.hpp"
@@ -16,15 +17,27 @@ constexpr int CHANGES_ON_A_LINE = 5;
 
 }  // namespace
 
-bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer,
-                              View2<float> thickness) {
-  const int k = layer.number;
-  const double* head = grid.HNEW.slice(k).data();
-  const float* top = grid.top(k).data();
-  const auto water_table = [=](auto i) { return head[i]; };
-  if (layer.open_top) return fill_thickness(grid, k, water_table, thickness);
-  const auto below_top = [=](auto i) { return std::min(head[i], double(top[i])); };
-  return fill_thickness(grid, k, below_top, thickness);
+bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, bool follows_head,
+                              View2<const float> top, View2<float> thickness) {
+  const int* IBOUND = grid.IBOUND.slice(layer.number).data();
+  const double* head = grid.HNEW.slice(layer.number).data();
+  const float *full = top.data(), *bottom = grid.bottom(layer.number).data();
+  float* result = thickness.data();
+  const auto fill = [=, count = thickness.size()](auto follows, auto open_top) {
+    int without_water = 0;
+    for (std::ptrdiff_t i = 0; i < count; ++i) {
+      const double surface = water_surface(follows, open_top, head[i], double(full[i]));
+      const auto wet = float(surface - double(bottom[i]));
+      const bool active = IBOUND[i] != 0;
+      without_water |= int(active) & int(wet <= 0);
+      result[i] = active ? wet : 0;
+    }
+    return without_water != 0;
+  };
+  // A loop for each case can be vectorised.
+  constexpr std::true_type YES;
+  constexpr std::false_type NO;
+  return !follows_head ? fill(NO, NO) : layer.open_top ? fill(YES, YES) : fill(YES, NO);
 }
 
 bool CellConversions::wetting_is_due() const {
@@ -122,21 +135,6 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
   UHALT();
 }
 
-namespace {
-
-/// Returns whether an active cell holds no water.
-bool form_thickness(const GRIDDATA& grid, int layer, bool follows_head, View2<const float> top,
-                    View2<float> thickness) {
-  const double* head = grid.HNEW.slice(layer).data();
-  const float* full = top.data();
-  const auto water_table = [=](auto i) { return std::min(head[i], double(full[i])); };
-  if (follows_head) return fill_thickness(grid, layer, water_table, thickness);
-  return fill_thickness(
-      grid, layer, [=](auto i) { return full[i]; }, thickness);
-}
-
-}  // namespace
-
 void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, const Iteration& now,
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check) {
@@ -151,7 +149,7 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
       if (IBOUND(c, r) == 0) conversions.wet(c, r);
     });
   const bool follows_head = now.KITERNO > 0 && grid.LAYTHEAD(layer.number) != 0;
-  if (form_thickness(grid, layer.number, follows_head, top, thickness))
+  if (fill_saturated_thickness(grid, layer, follows_head, top, thickness))
     each_cell([&](int c, int r) {
       if (IBOUND(c, r) == 0 || thickness(c, r) > 0) return;
       check(c, r);

@@ -14,25 +14,10 @@ struct Iteration {
   int KITERNO, KSTEP, KPERIOD;
 };
 
-/// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0. `surface` tells how
-/// high it stands in each of them, counted from 0. Returns whether an active cell holds no water.
-template <class Surface>
-bool fill_thickness(const GRIDDATA& grid, int layer, Surface surface, View2<float> thickness) {
-  const int* IBOUND = grid.IBOUND.slice(layer).data();
-  const float* bottom = grid.bottom(layer).data();
-  float* result = thickness.data();
-  int without_water = 0;
-  for (std::ptrdiff_t i = 0; i < thickness.size(); ++i) {
-    const auto wet = float(surface(i) - bottom[i]);
-    const bool active = IBOUND[i] != 0;
-    without_water |= int(active) & int(wet <= 0);
-    result[i] = active ? wet : 0;
-  }
-  return without_water != 0;
-}
-
-/// The same for a layer whose transmissivity follows the head.
-bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, View2<float> thickness);
+/// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0. Unless the
+/// layer `follows_head` they are full up to `top`. Returns whether an active cell holds no water.
+bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, bool follows_head,
+                              View2<const float> top, View2<float> thickness);
 
 /// The head below or beside a dry cell that allows to wet it now. Once in a time step is enough.
 std::optional<double> head_that_wets(const GRIDDATA& grid, const FlowLayer& layer, int column,

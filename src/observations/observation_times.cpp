@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cfloat>
-#include <string>
 
 #include "utilities/griddata.hpp"
 #include "utilities/listing.hpp"

@@ -18,12 +18,6 @@ std::string place_text(const GRIDDATA& grid, int cell) {
   return text.append(integer(column, width)).append(")");
 }
 
-std::string cell_text(const GRIDDATA& grid, int cell) {
-  const auto [layer, row, column] = place_of(grid, cell);
-  return "LAYER " + std::to_string(layer) + ", ROW " + std::to_string(row) + ", COLUMN " +
-         std::to_string(column);
-}
-
 std::string repeated(std::string_view text, int times) {
   std::string result;
   for (int i = 0; i < times; ++i) result += text;

@@ -80,9 +80,6 @@ inline bool is_wide(const GRIDDATA& grid) { return grid.NCOLS > 999 || grid.NROW
 /// "(layer,row,column)", as tables show it.
 std::string place_text(const GRIDDATA& grid, int cell);
 
-/// "LAYER 1, ROW 2, COLUMN 3"
-std::string cell_text(const GRIDDATA& grid, int cell);
-
 /// A column heading as often as a table has entries side by side.
 std::string repeated(std::string_view text, int times);
 

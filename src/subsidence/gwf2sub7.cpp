@@ -141,9 +141,8 @@ const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const S
     const BedMaterial& material = sub.DBMATPROP[std::size_t(zone - 1)];
     if (material.conductivity != 0 || material.elastic != 0) return material;
   }
-  const Cell cell = grid.cell_at(place.cell);
-  stop_run("THE DELAY BEDS IN LAYER ", integer(cell.layer), ", ROW ", integer(cell.row),
-           ", COLUMN ", integer(cell.column), " LIE IN MATERIAL ZONE ", integer(zone),
+  stop_run("THE DELAY BEDS IN ", cell_text(grid, place.cell), " LIE IN MATERIAL ZONE ",
+           integer(zone),
            known ? ", WHICH HAS NEITHER CONDUCTIVITY NOR ELASTIC STORAGE" : ", WHICH IS NOT GIVEN");
 }
 

@@ -184,9 +184,9 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
         return coefficient * factor >= 0 && std::isfinite(coefficient * factor);
       };
       if (is_sound(elastic) && is_sound(virgin)) continue;
-      const Cell cell = grid.cell_at((layer - 1) * int(swt.WTSATSG.size()) + int(i) + 1);
-      stop_run("THE INTERBEDS OF SYSTEM ", integer(s), " HAVE NO POSSIBLE STORAGE IN LAYER ",
-               integer(cell.layer), ", ROW ", integer(cell.row), ", COLUMN ", integer(cell.column),
+      const int cell = (layer - 1) * int(swt.WTSATSG.size()) + int(i) + 1;
+      stop_run("THE INTERBEDS OF SYSTEM ", integer(s), " HAVE NO POSSIBLE STORAGE IN ",
+               cell_text(grid, cell),
                ": CHECK THEIR THICKNESS, VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
     }
   }

@@ -49,11 +49,7 @@ void BedsAtRest::compare(int cell, const BoundaryTerm& in_equation, const Bounda
 Imbalance BedsAtRest::result() const {
   constexpr double SMALL_PART = 1e-4;  // compaction adds up over the years
   if (off_ <= SMALL_PART * given_ && largest_move_ <= HCLOSE_) return {};
-  const Cell worst = grid_.cell_at(cell_);
-  return {share_,
-          "THE WATER OF INTERBEDS IN LAYER " + std::to_string(worst.layer) + ", ROW " +
-              std::to_string(worst.row) + ", COLUMN " + std::to_string(worst.column),
-          SMALL_PART};
+  return {share_, "THE WATER OF INTERBEDS IN " + cell_text(grid_, cell_), SMALL_PART};
 }
 
 void formulate(const PromptBeds& beds, GRIDDATA& grid, float DELT) {

@@ -32,7 +32,7 @@ void write_thickness(const GRIDDATA& grid, const FLOWDATA& flow, LinkFile& file)
     const int k = layer.number;
     const View2<float> values = grid.BUFF.slice(k);
     const bool is_told = grid.LAYTHEAD(k) != 0;
-    if (is_told) fill_saturated_thickness(grid, layer, values);
+    if (is_told) fill_saturated_thickness(grid, layer, true, grid.top(k), values);
     for (std::ptrdiff_t i = 0; i < values.size(); ++i) {
       const bool active = grid.IBOUND.slice(k).data()[i] != 0;
       values.data()[i] = !active ? NO_WATER : is_told ? values.data()[i] : NOT_TOLD;

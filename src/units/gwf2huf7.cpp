@@ -114,14 +114,12 @@ void CellProperties::stop_at_closed_unit(int column, int row) const {
   const HydrogeologicUnit& unit = huf_.units[number - 1];
   const bool has_ratio = unit.UNITVANI != 0;
   list_line();
-  list_line();
-  list_line(has_ratio && unit.HK(column, row) == 0                ? "  Horizontal K"
-            : has_ratio && unit.resistivity(column, row) < CLOSED ? "  MULTKDEP"
-                                                                  : "  Vertical K",
-            " is zero in row ", integer(row, 3), " of column ", integer(column, 3), " of unit ",
-            integer(int(number), 3), " and vertical conductance cannot be calculated",
-            " (STOP SGWF2HUF7VKA)");
-  UHALT();
+  stop_run(has_ratio && unit.HK(column, row) == 0                ? " Horizontal K"
+           : has_ratio && unit.resistivity(column, row) < CLOSED ? " MULTKDEP"
+                                                                 : " Vertical K",
+           " is zero in row ", integer(row, 3), " of column ", integer(column, 3), " of unit ",
+           integer(int(number), 3), " and vertical conductance cannot be calculated",
+           " (STOP SGWF2HUF7VKA)");
 }
 
 void explain_elimination() {

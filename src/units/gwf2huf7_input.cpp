@@ -179,14 +179,9 @@ void check_storage(const GRIDDATA& grid, const TypeNames& types) {
   const bool convertible = follows_head(grid);
   const bool SS = types.count("SS") != 0, SY = types.count("SY") != 0,
              SYTP = types.count("SYTP") != 0;
-  const auto tell = [](std::string_view text, std::string_view rest) {
+  const auto stop = [](std::string_view text, std::string_view rest) {
     list_line();
-    list_line();
-    list_line("   ", text, rest);
-  };
-  const auto stop = [&](std::string_view text, std::string_view rest) {
-    tell(text, rest);
-    UHALT();
+    stop_run("  ", text, rest);
   };
   if (transient && !SS && !SY)
     stop("Simulation is transient and no storage parameters are ",
@@ -197,9 +192,12 @@ void check_storage(const GRIDDATA& grid, const TypeNames& types) {
   if (transient && convertible && !(SS && SY))
     stop("Simulation is transient and has convertible ",
          "layers and only one storage parameter is defined in the HUF Package (STOP GWF2HUF7RPGD)");
-  if (convertible && SYTP)
-    tell("Simulation has SYTP parameter(s) defined but has a ",
-         "convertible layer.  SYTP will be disregarded (GWF2HUF7RPGD)");
+  if (convertible && SYTP) {
+    list_line();
+    list_line();
+    list_line("   Simulation has SYTP parameter(s) defined but has a ",
+              "convertible layer.  SYTP will be disregarded (GWF2HUF7RPGD)");
+  }
   if (!transient && SYTP)
     stop("Simulation is steady state and SYTP parameter(s) are",
          " defined in the HUF Package (STOP GWF2HUF7RPGD)");

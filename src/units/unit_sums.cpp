@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "utilities/file_types.hpp"
-
 double SGWF2HUF7MULTKDEP(double coefficient, double upper, double lower, double surface) {
   constexpr double LN10 = 2.302585092994046;
   const double depth = surface - upper, thickness = upper - lower;

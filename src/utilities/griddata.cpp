@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+std::string cell_text(const GRIDDATA& grid, int cell) {
+  const auto [layer, row, column] = grid.cell_at(cell);
+  return "LAYER " + std::to_string(layer) + ", ROW " + std::to_string(row) + ", COLUMN " +
+         std::to_string(column);
+}
+
 double first_step_length(const GRIDDATA& grid, int KPERIOD) {
   const double length = double(grid.PERLEN(KPERIOD)), ratio = double(grid.TSMULT(KPERIOD));
   const int steps = grid.NSTEPS(KPERIOD);

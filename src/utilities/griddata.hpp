@@ -89,6 +89,9 @@ struct GRIDDATA {
   View2<float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
 };
 
+/// "LAYER 1, ROW 2, COLUMN 3"
+std::string cell_text(const GRIDDATA& grid, int cell);
+
 /// The first of a period's NSTEPS lengths, which grow by TSMULT and add up to PERLEN.
 double first_step_length(const GRIDDATA& grid, int KPERIOD);
 

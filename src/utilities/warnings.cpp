@@ -17,9 +17,7 @@ void OddCells::warn_of_more(int& told) const {
 
 void OddCells::warn() const {
   if (count_ == 0) return;
-  const Cell first = current<GRIDDATA>().cell_at(first_);
   list_line();
-  list_warning(" WARNING: ", fault_, ": ", integer(count_), ". THE FIRST: LAYER ",
-               integer(first.layer), ", ROW ", integer(first.row), ", COLUMN ",
-               integer(first.column));
+  list_warning(" WARNING: ", fault_, ": ", integer(count_),
+               ". THE FIRST: ", cell_text(current<GRIDDATA>(), first_));
 }

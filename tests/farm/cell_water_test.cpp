@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "farm/root_zone.hpp"
 #include "support.hpp"
 
 namespace {
