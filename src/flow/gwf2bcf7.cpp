@@ -269,7 +269,8 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   for (const FlowLayer& layer : flow.layers) {
     if (!layer.rebuilt) continue;
     CellConversions conversions(grid, flow, layer, {KITERNO, KSTEP, KPERIOD});
-    const bool some_run_dry = fill_saturated_thickness(grid, layer, true, grid.top(k), thickness);
+    const bool some_run_dry =
+        fill_saturated_thickness(grid, layer, true, grid.top(layer.number), thickness);
     if (some_run_dry || conversions.wetting_is_due())
       convert_cells(grid, bcf, layer, thickness, conversions);
     conversions.finish();

@@ -1,7 +1,6 @@
 #include "flow/water_tables.hpp"
 
 #include <algorithm>
-#include <string>
 #include <vector>
 
 #include "flow/falling_water.hpp"
