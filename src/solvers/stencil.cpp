@@ -276,17 +276,26 @@ WIDE_VECTORS int find_pivots(Stencil& a, double relaxation, double shift) {
   return 0;
 }
 
-void add_to_heads(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor) {
-  double* const HNEW = grid.HNEW.data();
-  const double* const change = x.data();
+namespace {
+
+/// Water tables have to know what damped heads would be.
+void keep_solution(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor) {
   grid.DAMPING = factor;
   if (factor != 1 && grid.SOLVED.empty()) grid.SOLVED.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
-  if (!grid.SOLVED.empty()) {
-    std::copy(grid.HNEW.begin(), grid.HNEW.end(), grid.SOLVED.begin());
-    double* const SOLVED = grid.SOLVED.data();
-    for_each_cell(
-        a.order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) { SOLVED[cell] += change[place]; });
-  }
+  if (grid.SOLVED.empty()) return;
+  std::copy(grid.HNEW.begin(), grid.HNEW.end(), grid.SOLVED.begin());
+  double* const SOLVED = grid.SOLVED.data();
+  const double* const change = x.data();
+  for_each_cell(a.order,
+                [=](std::ptrdiff_t cell, std::ptrdiff_t place) { SOLVED[cell] += change[place]; });
+}
+
+}  // namespace
+
+void add_to_heads(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor) {
+  keep_solution(grid, a, x, factor);
+  double* const HNEW = grid.HNEW.data();
+  const double* const change = x.data();
   for_each_cell(a.order, [=](std::ptrdiff_t cell, std::ptrdiff_t place) {
     HNEW[cell] += factor * change[place];
   });
