@@ -62,42 +62,66 @@ bool WaterSources::reach(std::size_t layer, int i) {
 void WaterSources::follow_all() {
   reached_.resize(layers_.size() * std::size_t(layers_[0].count));
   std::vector<std::pair<double, Place>> sources;
+  std::vector<Place> rains;
   for (std::size_t k = 0; k < layers_.size(); ++k)
-    for (int i = 0; i < layers_[k].count; ++i)
-      if (const double level = source_level({k, i}); level > NO_SOURCE)
-        sources.push_back({level == RAIN ? NO_SOURCE : level, {k, i}});
+    for (int i = 0; i < layers_[k].count; ++i) {
+      const double level = source_level({k, i});
+      if (level == RAIN)
+        rains.push_back({k, i});
+      else if (level > NO_SOURCE)
+        sources.push_back({level, {k, i}});
+    }
   std::stable_sort(sources.begin(), sources.end(),
                    [](const auto& a, const auto& b) { return a.first > b.first; });
-  for (const auto& [level, place] : sources)
-    if (reached(place) == 0) pour(place, level == NO_SOURCE ? RAIN : level);
+  for (const auto& [level, place] : sources) flood(place, level);
+  for (const Place& place : rains) pour(place);
 }
 
-/// Floods the cells that water can reach whose surface stands at `level`, the lowest first. Rain
-/// goes no further than to a way out, or to other water.
-void WaterSources::pour(const Place& source, double level) {
+/// Calls visit(place, sill) for the cells that a cell is joined to.
+template <class Visit>
+void WaterSources::visit_joined(const Place& place, Visit visit) const {
+  const auto [k, i] = place;
+  const auto look = [&](std::size_t layer, int cell) {
+    visit(Place{layer, cell}, sill(layers_[layer], cell));
+  };
+  layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { look(k, neighbour); });
+  if (k > 0 && layers_.down(k - 1, i) != 0) look(k - 1, i);
+  if (layers_.down(k, i) != 0) look(k + 1, i);
+}
+
+/// Water whose surface stands at this level reaches all joined cells with lower bottoms.
+void WaterSources::flood(const Place& source, double level) {
+  if (std::exchange(reached(source), FLOODED) != 0) return;
+  std::vector<Place> front{source};
+  while (!front.empty()) {
+    const Place place = front.back();
+    front.pop_back();
+    visit_joined(place, [&](const Place& next, double over) {
+      if (over < level && std::exchange(reached(next), FLOODED) == 0) front.push_back(next);
+    });
+  }
+}
+
+/// Rain rises until it finds the lowest way out, or to other water.
+void WaterSources::pour(const Place& source) {
   struct Next {
     double sill;
     Place place;
     bool operator<(const Next& other) const { return sill > other.sill; }
   };
-  std::priority_queue<Next> queue;
-  queue.push({0, source});
-  const int number = ++sources_;
-  while (!queue.empty()) {
-    const Place place = queue.top().place;
-    queue.pop();
-    int& flooded_by = reached(place);
-    if (level == RAIN && flooded_by != 0 && flooded_by != number) return;
-    if (flooded_by != 0) continue;
-    flooded_by = number;
-    if (level == RAIN && is_outlet(place)) return;
-    const auto flow_to = [&](std::size_t k, int i) {
-      const double over = sill(layers_[k], i);
-      if (over < level && reached({k, i}) != number) queue.push({over, {k, i}});
-    };
-    const auto [k, i] = place;
-    layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { flow_to(k, neighbour); });
-    if (k > 0 && layers_.down(k - 1, i) != 0) flow_to(k - 1, i);
-    if (layers_.down(k, i) != 0) flow_to(k + 1, i);
+  std::priority_queue<Next> front;
+  front.push({0, source});
+  const int number = ++rains_;
+  while (!front.empty()) {
+    const Place place = front.top().place;
+    front.pop();
+    int& reached_by = reached(place);
+    if (reached_by == number) continue;
+    if (reached_by != 0) return;
+    reached_by = number;
+    if (is_outlet(place)) return;
+    visit_joined(place, [&](const Place& next, double over) {
+      if (reached(next) != number) front.push({over, next});
+    });
   }
 }

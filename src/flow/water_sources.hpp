@@ -27,13 +27,17 @@ class WaterSources {
   double source_level(const Place& place) const;
   bool is_outlet(const Place& place) const;
   void follow_all();
-  void pour(const Place& source, double level);
+  template <class Visit>
+  void visit_joined(const Place& place, Visit visit) const;
+  void flood(const Place& source, double level);
+  void pour(const Place& source);
   int& reached(const Place& place) {
     return reached_[place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell)];
   }
 
   const LayerStack& layers_;
   bool is_steady_;
-  std::vector<int> reached_;  ///< by which source, counted from 1
-  int sources_ = 0;
+  static constexpr int FLOODED = -1;
+  std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1
+  int rains_ = 0;
 };
