@@ -32,6 +32,7 @@ struct WellNode {
                          ///< conductance follows the water table
   double head;           ///< of the cell, that these two belong to
   double head_per_rate;  ///< how far a rate of one raises the cell's head
+  double solved;         ///< the cell's head by the last solution
   double rest_head;      ///< the cell's head without the node, by that measure
 };
 
@@ -135,6 +136,8 @@ void GWF2MNW17AR(const std::string& NAMEFILE, int GRIDNUM);
 void GWF2MNW17RP(int KPERIOD, int GRIDNUM);
 /// Switches wells off and on at the start of a time step.
 void GWF2MNW17AD(int GRIDNUM);
+/// Finds what flows by the heads of the last solution, before levels take their place.
+void look_at_multi_node_wells(int GRIDNUM);
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM);
 void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
 /// Marks the ends of the result files after a complete run.

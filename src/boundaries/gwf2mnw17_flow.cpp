@@ -167,11 +167,19 @@ void GWF2MNW17AD(int GRIDNUM) {
   }
 }
 
+void look_at_multi_node_wells(int GRIDNUM) {
+  MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  for (MultiNodeWell& well : mnw.wells) {
+    take_solved_heads(mnw, grid, well);
+    for (WellNode& node : mnw.nodes_of(well)) node.solved = grid.HNEW.flat()(node.cell);
+  }
+}
+
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
-    take_solved_heads(mnw, grid, well);
     if (KITERNO <= 1) well.held_back = false;
     const bool has_several_nodes = well.first < well.last;
     // At first several nodes share the rate by their conductances alone: the best guess where no
@@ -180,7 +188,7 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
     for (WellNode& node : mnw.nodes_of(well)) {
       if (KITERNO <= 2)
         node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
-      node.rest_head = grid.HNEW.flat()(node.cell) - node.head_per_rate * node.rate;
+      node.rest_head = node.solved - node.head_per_rate * node.rate;
     }
     const bool limited = estimate_rates(mnw, grid, well);
     // At its limit a well stands at that level. Then its level is held to the end of the step:

@@ -197,6 +197,7 @@ void run_beside_lakes(int option, Stage stage) {
 /// Every package adds its terms to the cell equations.
 void formulate(int KITERNO, int KSTEP, int KPERIOD) {
   const GRIDDATA& grid = current<GRIDDATA>();
+  if (grid.active(MNW1)) look_at_multi_node_wells(GRIDNUM);
   if (flow_data() != nullptr) set_water_levels({KITERNO, KSTEP, KPERIOD}, GRIDNUM);
   GWF2BAS7FORM(GRIDNUM);
   if (grid.active(BCF6)) GWF2BCF7FORM(KITERNO, KSTEP, KPERIOD, GRIDNUM);

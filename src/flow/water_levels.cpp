@@ -97,7 +97,7 @@ class WaterLevels::Balance {
   /// 0 if the cell would have to give more than it gets.
   double depth_near(double start) const {
     if (face_count_ == 0 && per_head_ == 0 && down_.resistance == 0) return start;
-    return root_near(start, 1E-4 * cells_.film(i_), 1E-9 * std::fabs(supply_), *this);
+    return root_near(start, 1E-9 * cells_.film(i_), 1E-9 * std::fabs(supply_), *this);
   }
 
  private:

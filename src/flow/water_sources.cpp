@@ -49,11 +49,28 @@ bool WaterSources::is_outlet(const Place& place) const {
   return own.CELLDIAG != 0 && !own.is_store;
 }
 
+/// Calls visit(place, sill) for the cells that a cell is joined to.
+template <class Visit>
+void WaterSources::visit_joined(const Place& place, Visit visit) const {
+  const auto [k, i] = place;
+  const auto look = [&](std::size_t layer, int cell) {
+    visit(Place{layer, cell}, sill(layers_[layer], cell));
+  };
+  layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { look(k, neighbour); });
+  if (k > 0 && layers_.down(k - 1, i) != 0) look(k - 1, i);
+  if (layers_.down(k, i) != 0) look(k + 1, i);
+}
+
 bool WaterSources::reach(std::size_t layer, int i) {
   for (std::size_t k = layer;; --k) {
     if (source_level({k, i}) > NO_SOURCE) return true;
     if (k == 0 || layers_.down(k - 1, i) == 0) break;
   }
+  bool gets_rain = false;  // that runs down from a cell beside it
+  visit_joined({layer, i}, [&](const Place& place, double over) {
+    gets_rain = gets_rain || (over > sill(layers_[layer], i) && source_level(place) == RAIN);
+  });
+  if (gets_rain) return true;
   if (reached_.empty()) follow_all();
   return reached({layer, i}) != 0;
 }
@@ -75,18 +92,6 @@ void WaterSources::follow_all() {
                    [](const auto& a, const auto& b) { return a.first > b.first; });
   for (const auto& [level, place] : sources) flood(place, level);
   for (const Place& place : rains) pour(place);
-}
-
-/// Calls visit(place, sill) for the cells that a cell is joined to.
-template <class Visit>
-void WaterSources::visit_joined(const Place& place, Visit visit) const {
-  const auto [k, i] = place;
-  const auto look = [&](std::size_t layer, int cell) {
-    visit(Place{layer, cell}, sill(layers_[layer], cell));
-  };
-  layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { look(k, neighbour); });
-  if (k > 0 && layers_.down(k - 1, i) != 0) look(k - 1, i);
-  if (layers_.down(k, i) != 0) look(k + 1, i);
 }
 
 /// Water whose surface stands at this level reaches all joined cells with lower bottoms.

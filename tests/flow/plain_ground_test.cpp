@@ -169,3 +169,28 @@ TEST(PlainGround, IsDryOnceItHasDrained) {
   EXPECT_THAT(model.saved_heads()[0].values, testing::ElementsAre(3, DRY));
   EXPECT_NEAR(1E8 * model.saved_flows()[0].values[1], 0.1 * 4 * 1E4, 50);
 }
+
+// Rain passes a layer of sand on a slope as a film that is thinner than a hair, and no cell of it
+// runs dry. The water table is in the layer below.
+TEST(PlainGround, KeepsTheFilmThatPassesRainDown) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.top = 30;
+  grid.bottoms = {-1, -20};
+  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 3*1"};
+  grid.layer_heads = {"CONSTANT 25", "INTERNAL 1 (FREE) -1\n-12 3*25"};
+  const std::vector<double> bottoms{0, 1.8, 3.5, 4};
+  const std::string layer = "CONSTANT 20\nCONSTANT 0.5\n";
+  for (const auto& [solver, settings] : SOLVERS) {
+    SCOPED_TRACE(solver + " " + settings);
+    Row model(grid, bottoms);
+    model.package("LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + layer + layer);
+    model.package("RCH", "1 0\n0\nCONSTANT 0.0001\n");
+    model.package(solver, settings);
+    model.run_well();
+    std::vector<double> heads = model.heads();
+    heads.resize(bottoms.size());
+    EXPECT_THAT(heads, testing::Pointwise(testing::DoubleNear(1E-4), bottoms));
+    EXPECT_NEAR(model.budget("RECHARGE").in, 4, 1E-3);
+  }
+}
