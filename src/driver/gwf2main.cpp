@@ -334,8 +334,9 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       UHALT();
     }
     closed = result == SolverResult::converged;
-    if (closed && sweeps == 0 && current<GRIDDATA>().active(ZOR)) ZOR2WELLCUT(GRIDNUM);
-    if (closed && sweeps == 0 && is_settled(KPERIOD, KITERNO == last)) {
+    const bool may_end = closed && sweeps == 0;
+    if (may_end && current<GRIDDATA>().active(ZOR)) ZOR2WELLCUT(GRIDNUM);
+    if (may_end && is_settled(KPERIOD, KITERNO == last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
       return true;
     }

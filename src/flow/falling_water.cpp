@@ -54,6 +54,16 @@ struct InflowRow {
   }
 };
 
+/// Of a full cell. Held lower, it takes about as much more for each unit.
+double transmissivity(const FlowLayer& layer, int cell, double height) {
+  return double(layer.conductivity.data()[cell]) * height;
+}
+
+/// Holds a head that rests at the top: what the cell gets besides for each unit below.
+double grip(const FlowLayer& layer, int cell, double height, double CONDVERT) {
+  return 10 * (transmissivity(layer, cell, height) + CONDVERT);
+}
+
 void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow& cells) {
   double* CELLDIAG = grid.CELLDIAG.slice(layer.number).slice(row).data();
   double* CELLRHS = grid.CELLRHS.slice(layer.number).slice(row).data();
@@ -74,7 +84,6 @@ void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
   double flow = C * (upper.head[i] - lower.head[i]) + lower.fall[i];
   const bool is_low = upper.is_low(i);
   const bool is_film = is_low || (upper.water != nullptr && upper.water[i] <= 2 * upper.film(i));
-  if (layer.vertical.empty()) return;
   if (inflow == Inflow::rests)
     flow -= grip(layer, i, lower.height(i), C) * above_top;
   else if (inflow == (above_top < 0 ? Inflow::joins : Inflow::falls))
@@ -88,14 +97,6 @@ void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
 
 }  // namespace
 
-double transmissivity(const FlowLayer& layer, int cell, double height) {
-  return double(layer.conductivity.data()[cell]) * height;
-}
-
-double grip(const FlowLayer& layer, int cell, double height, double CONDVERT) {
-  return 10 * (transmissivity(layer, cell, height) + CONDVERT);
-}
-
 bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
   const double* head = grid.HNEW.slice(layer).slice(row).data();
   const float* top = grid.top(layer).slice(row).data();
@@ -108,11 +109,14 @@ bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int r
 }
 
 void measure_inflows(const GRIDDATA& grid, const FLOWDATA& flow, const LayerStack& layers) {
-  for (std::size_t k = 0; k + 1 < layers.size(); ++k)
-    for (int r = 1; r <= grid.NROWS && layers[k + 1].fall != nullptr; ++r)
+  for (std::size_t k = 0; k + 1 < layers.size(); ++k) {
+    // Given leakances are the same, however water comes in.
+    if (layers[k + 1].fall == nullptr || layers[k + 1].layer.vertical.empty()) continue;
+    for (int r = 1; r <= grid.NROWS; ++r)
       if (water_may_fall(grid, flow, int(k) + 2, r))
         for (int i = (r - 1) * grid.NCOLS; i < r * grid.NCOLS; ++i)
           measure_inflow(layers[k], layers[k + 1], i);
+  }
 }
 
 void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free) {

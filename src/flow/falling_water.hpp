@@ -17,7 +17,3 @@ bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int r
 void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free);
 /// Forms `fall` for the cells of one row, and adds it to the equations of both layers.
 void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
-/// Of a full cell. Held lower, it takes about as much more for each unit.
-double transmissivity(const FlowLayer& layer, int cell, double height);
-/// Holds a head that rests at the top: what the cell gets besides for each unit below.
-double grip(const FlowLayer& layer, int cell, double height, double CONDVERT);
