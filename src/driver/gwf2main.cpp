@@ -409,7 +409,6 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   note_budget(KSTEP, KPERIOD, GRIDNUM);
   write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
-  if (converged && flow_data() != nullptr) dry_drained_cells(KSTEP, KPERIOD, GRIDNUM);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
   if (grid.active(IBS)) GWF2IBS7OUTP(KSTEP, KPERIOD, GRIDNUM);
   if (grid.active(ZAR2)) GWF2HUF7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);

@@ -92,7 +92,7 @@ void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DEL
         add_storage_of_bodies(grid, layer, r, cells, per_time);
       else if (transient)
         add_storage(layer, r, cells, per_time);
-      if (!layer.tables.fall.empty()) let_water_fall(grid, flow, k, r);
-      fade_films(grid, layer, r);
+      fade_films(grid, flow, k, r);
+      if (!layer.tables.fall.empty()) let_water_fall(grid, flow, k, r, per_time);
     }
 }

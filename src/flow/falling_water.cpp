@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "flow/storage.hpp"
+
 namespace {
 
 /// `sign` is 1 for the cells that the water leaves.
@@ -59,18 +61,26 @@ double transmissivity(const FlowLayer& layer, int cell, double height) {
   return double(layer.conductivity.data()[cell]) * height;
 }
 
-/// Holds a head that rests at the top: what the cell gets besides for each unit below.
-double grip(const FlowLayer& layer, int cell, double height, double CONDVERT) {
-  return 10 * (transmissivity(layer, cell, height) + CONDVERT);
-}
-
-void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow& cells) {
+/// Holds heads that rest at the top against all that their cells would take below it.
+void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow& cells,
+                double per_time) {
+  constexpr double FIRMLY = 10;
   double* CELLDIAG = grid.CELLDIAG.slice(layer.number).slice(row).data();
   double* CELLRHS = grid.CELLRHS.slice(layer.number).slice(row).data();
+  const float* down =
+      layer.number < grid.NLAYS ? grid.CONDVERT.slice(layer.number).slice(row).data() : nullptr;
+  float* grip = layer.tables.grip.slice(row).data();
   for (int i = 0; i < grid.NCOLS; ++i) {
     if (cells.inflow[i] != Inflow::rests) continue;
     const double top = double(cells.top[i]), height = top - double(cells.bottom[i]);
-    const double hold = grip(layer, (row - 1) * grid.NCOLS + i, height, double(cells.CONDVERT[i]));
+    double stored = 0, storage = 0;
+    if (per_time > 0)
+      fill_held_water(grid, layer, {layer.number, row, i + 1}, 1, &top, &stored, &storage);
+    const double takes = transmissivity(layer, (row - 1) * grid.NCOLS + i, height) +
+                         double(cells.CONDVERT[i]) + (down != nullptr ? double(down[i]) : 0) +
+                         storage * per_time;
+    const double hold = FIRMLY * takes;
+    grip[i] = float(hold);
     CELLDIAG[i] -= hold;
     CELLRHS[i] -= hold * top;
   }
@@ -82,10 +92,11 @@ void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
   const Inflow inflow = lower.inflow(i);
   const double C = double(upper.CONDVERT[i]), above_top = lower.head[i] - double(lower.top[i]);
   double flow = C * (upper.head[i] - lower.head[i]) + lower.fall[i];
-  const bool is_low = upper.is_low(i);
+  const bool is_low =
+      upper.water != nullptr && upper.layer.tables.settled.data()[i] == WaterTables::EMPTY;
   const bool is_film = is_low || (upper.water != nullptr && upper.water[i] <= 2 * upper.film(i));
   if (inflow == Inflow::rests)
-    flow -= grip(layer, i, lower.height(i), C) * above_top;
+    flow -= double(layer.tables.grip.data()[i]) * above_top;
   else if (inflow == (above_top < 0 ? Inflow::joins : Inflow::falls))
     flow -= 2 * transmissivity(layer, i, lower.height(i)) * above_top /
             std::max(1, int(layer.tables.turns.data()[i]));
@@ -131,7 +142,7 @@ void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, co
   }
 }
 
-void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
+void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, double per_time) {
   const FlowLayer& properties = flow.layer(layer);
   const InflowRow cells(grid, properties.tables, layer, row);
   int some_rest = 0;
@@ -143,7 +154,7 @@ void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
     cells.fall[i] = rests ? as_taken : freely;
     some_rest |= int(rests);
   }
-  if (some_rest != 0) hold_heads(grid, properties, row, cells);
+  if (some_rest != 0) hold_heads(grid, properties, row, cells, per_time);
   add_to_equations(grid, layer, row, cells.fall, -1);
   add_to_equations(grid, layer - 1, row, cells.fall, 1);
 }

@@ -15,5 +15,6 @@ bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int r
 /// Finds how water comes into the cells of a row where only what joins their water passes half the
 /// cell. CONDVERT holds the conductances through this half, `free` those without it.
 void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free);
-/// Forms `fall` for the cells of one row, and adds it to the equations of both layers.
-void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
+/// Forms `fall` for the cells of one row, and adds it to the equations of both layers. `per_time`
+/// is 1 / DELT, or 0 where nothing is stored.
+void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, double per_time);

@@ -92,10 +92,8 @@ void allocate_properties(const GRIDDATA& grid, bool wetting, BCFDATA& bcf) {
   };
   bcf.COLROWANI.allocate(grid.NLAYS);
   bcf.HKCONV.allocate(grid.NCOLS, grid.NROWS, layers_that(follows_head));
-  if (wetting) {
-    bcf.WETDRY.allocate(grid.NCOLS, grid.NROWS, layers_that(follows_head));
-    bcf.VLEAKWET.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS - 1);
-  }
+  if (layers_that(follows_head) > 0) bcf.VLEAKWET.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS - 1);
+  if (wetting) bcf.WETDRY.allocate(grid.NCOLS, grid.NROWS, layers_that(follows_head));
   if (grid.ITRANSIENT != 0) {
     bcf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
     bcf.SECSTOR.allocate(grid.NCOLS, grid.NROWS, layers_that(switches_storage));
@@ -223,7 +221,7 @@ void GWF2BCF7AR(int GRIDNUM) {
   describe_layers(grid, wetting, bcf, flow);
   read_properties(unit, grid, flow);
 
-  // What joins the layers where no cell is dry is kept for the cells that are wetted later.
+  // Cells that are wetted later, and films that grow again, get back what joins them to the others.
   std::copy_n(grid.CONDVERT.begin(), bcf.VLEAKWET.size(), bcf.VLEAKWET.begin());
   for (int n = 1; n <= grid.NCELLS; ++n)
     if (grid.IBOUND.data()[n - 1] == 0) cut_off(grid, grid.cell_at(n));
@@ -256,6 +254,15 @@ void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
     }
 }
 
+/// What the last films could not pass down may pass now.
+void join_films(GRIDDATA& grid, const BCFDATA& bcf, int layer) {
+  const View2<const int> upper = grid.IBOUND.slice(layer), lower = grid.IBOUND.slice(layer + 1);
+  float* CONDVERT = grid.CONDVERT.slice(layer).data();
+  const float* kept = bcf.VLEAKWET.slice(layer).data();
+  for (std::ptrdiff_t i = 0; i < upper.size(); ++i)
+    CONDVERT[i] = upper.data()[i] != 0 && lower.data()[i] != 0 ? kept[i] : 0;
+}
+
 }  // namespace
 
 void GWF2BCF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, GRIDNUM); }
@@ -268,6 +275,7 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   const View2<float> thickness = grid.BUFF.slice(1);
   for (const FlowLayer& layer : flow.layers) {
     if (!layer.rebuilt) continue;
+    if (layer.tables.has_films && layer.number < grid.NLAYS) join_films(grid, bcf, layer.number);
     CellConversions conversions(grid, flow, layer, {KITERNO, KSTEP, KPERIOD});
     const bool some_run_dry =
         fill_saturated_thickness(grid, layer, true, grid.top(layer.number), thickness);

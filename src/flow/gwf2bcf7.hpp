@@ -19,7 +19,7 @@ struct BCFDATA {
   Array3<float> PRIMSTOR;  ///< volume released by a cell for a unit fall in head
   Array3<float> SECSTOR;   ///< the same below the layer's top, where storage switches there
   Array3<float> WETDRY;
-  Array3<float> VLEAKWET;   ///< what CONDVERT is where no cell is dry; empty without wetting
+  Array3<float> VLEAKWET;   ///< what CONDVERT is where no cell is dry, or nearly so
   Array1<float> COLROWANI;  ///< transmissivity along columns over that along rows
 };
 

@@ -76,9 +76,9 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& p
     }
   };
   if (half == HalfCell::full) return add([=](auto c) { return double(top[c]); });
+  const float* film = properties.tables.film.slice(row).data();
   add([=](auto c) {
-    const double upper = double(top[c]), lower = double(bottom[c]);
-    return std::max(std::min(head[c], upper), lower + LEAST_FILM * (upper - lower));
+    return std::max(std::min(head[c], double(top[c])), double(bottom[c]) + double(film[c]));
   });
 }
 

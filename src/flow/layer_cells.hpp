@@ -39,10 +39,10 @@ struct LayerCells {
         fall(layer.tables.fall.data()) {}
 
   double height(int i) const { return double(top[i]) - double(bottom[i]); }
-  double film(int i) const { return LEAST_FILM * height(i); }
-  /// What the cell's water can conduct.
+  double film(int i) const { return double(layer.tables.film.data()[i]); }
+  /// What conducts sideways; a film as if it were whole.
   double thickness(int i, double depth) const {
-    return layer.open_top ? depth : std::min(depth, height(i));
+    return std::max(layer.open_top ? depth : std::min(depth, height(i)), film(i));
   }
   /// From the bottom to the head, which may stand above the top, or below the bottom.
   double depth(int i) const { return head[i] - double(bottom[i]); }

@@ -23,7 +23,7 @@ double root_near(double start, double least, double rounding, Function f) {
   do {
     here = next, value = next_value;
     next *= step;
-    if (next < least) return 0;
+    if (step < 1 && next < least) return 0;
     if (next > MOST) return MOST;
     next_value = f(next);
   } while (next_value * value > 0);
@@ -45,17 +45,10 @@ double root_near(double start, double least, double rounding, Function f) {
   return next;
 }
 
-/// How much of its way a settled level goes: less where it swings, by the rule of the secant.
-float part_of_swing(float part, float ratio) {
-  constexpr float LEAST = 0.1F;
-  return ratio < 1 ? std::clamp(part / (1 - ratio), LEAST, 1.0F) : 1;
-}
-
-/// How many times its way to the head a level goes: more and more while it creeps.
-float part_of_creep(float part, float ratio) {
-  constexpr float SWINGING = 0.93F, FASTER = 1.5F;
-  if (ratio < 0) return std::min(part, 1.0F) * SWINGING;
-  return part * (ratio < 1 - 1 / FASTER ? 1 / (1 - ratio) : FASTER);
+/// How much of its way to the head a level goes: less while it swings.
+float next_part(float part, float ratio) {
+  constexpr float SLOWER = 0.93F, FASTER = 1.5F;
+  return ratio < 0 ? part * SLOWER : std::min(part * FASTER, 1.0F);
 }
 
 }  // namespace
@@ -64,84 +57,103 @@ float part_of_creep(float part, float ratio) {
 /// from higher cells still comes; what leaves to lower ones follows the depth.
 class WaterLevels::Balance {
  public:
-  Balance(const WaterLevels& levels, int i)
-      : levels_(levels),
-        cells_(levels.cells_),
-        i_(i),
-        water_(cells_.thickness(i, cells_.water[i])) {
-    cells_.visit_beside(i, [&](int neighbour, double, bool) {
-      is_lowest_ = is_lowest_ && cells_.head[neighbour] >= cells_.head[i];
-    });
+  /// On the way up only lower cells have found their levels; on the way down all have.
+  Balance(const WaterLevels& levels, int i, Way way)
+      : levels_(levels), cells_(levels.cells_), i_(i), water_(cells_.water[i]) {
+    const double here = level(i);
     cells_.visit_beside(i, [&](int neighbour, double C, bool in_row) {
       const double drop = cells_.head[i] - cells_.head[neighbour];
-      if (drop > 0 || is_lowest_)
-        add_face(neighbour, C, drop, in_row);
-      else
-        add_higher(C, -drop);
+      if (way == Way::up && drop <= 0) return add_higher(neighbour, C, -drop);
+      add_face(neighbour, C, drop, in_row, way == Way::up || level(neighbour) < here);
     });
     add_packages_and_above();
-    if (levels.layers_.down(levels.layer_, i) != 0) add_below();
+    if (levels.layers_.down(levels.layer_, i) != 0) add_below(way);
   }
 
   double operator()(double depth) const {
     double sum = per_head_ * depth - supply_;
-    if (down_.resistance > 0)
-      sum += (depth - down_.level) / (down_.resistance + half_cell(depth) - half_cell(water_));
+    if (down_.resistance > 0) sum += flow_down(depth);
     for (int n = 0; n < face_count_; ++n) {
       const Face& face = faces_[std::size_t(n)];
-      sum += face.factor * conductance(face, depth) * (depth - face.level);
+      const double C = face.is_lower ? conductance(face, depth) : face.C;
+      sum += C * (depth - face.level);
     }
     return sum;
   }
 
+  /// How far the head of the cell below goes along.
+  double moved_below(double depth) const {
+    if (down_.beyond == 0) return 0;
+    const double C = 1 / down_.resistance;
+    return (C * (depth - cells_.depth(i_)) + down_.held * down_.moved) / (C + down_.held);
+  }
+
   /// 0 if the cell would have to give more than it gets.
   double depth_near(double start) const {
-    if (face_count_ == 0 && per_head_ == 0 && down_.resistance == 0) return start;
+    if (face_count_ == 0 && per_head_ == 0 && down_.resistance == 0)
+      return std::max(cells_.depth(i_), 0.0);
     return root_near(start, 1E-9 * cells_.film(i_), 1E-9 * std::fabs(supply_), *this);
   }
 
  private:
   struct Face {
     Side here, beside;
-    double level;       ///< of the neighbour, above the cell's bottom
-    bool is_lower;      ///< the neighbour
-    double factor = 1;  ///< of the real conductance: barriers and the width of the face
+    double level;   ///< of the neighbour, above the cell's bottom
+    bool is_lower;  ///< the neighbour
+    double factor;  ///< of the real conductance: barriers and the width of the face
+    double C;       ///< of what comes in
   };
   struct Down {
-    double resistance = 0, per_depth = 0, level = 0;
+    double resistance = 0, per_depth = 0, flow = 0, beyond = 0, held = 0, moved = 0;
   };
 
+  double fading(double depth) const { return std::min(1.0, depth / cells_.film(i_)); }
   Side side(int i, double depth, bool in_row) const {
     const int column = i % cells_.columns + 1, row = i / cells_.columns + 1;
     return {cells_.layer.conductivity(column, row), float(cells_.thickness(i, depth)),
             in_row ? levels_.grid_.DELR(column) : levels_.grid_.DELC(row)};
   }
+  /// Of what leaves to a lower neighbour.
   double conductance(const Face& face, double depth) const {
     Side here = face.here;
     here.thickness = float(cells_.thickness(i_, depth));
-    const double fading = face.is_lower ? std::min(1.0, depth / cells_.film(i_)) : 1;
-    return fading * double(::conductance(cells_.layer.average, here, face.beside, 1));
+    return face.factor * fading(depth) *
+           double(::conductance(cells_.layer.average, here, face.beside, 1));
   }
-  double level_beside(int neighbour) const { return levels_.level_[std::size_t(neighbour)]; }
+  double level(int i) const { return levels_.level_[std::size_t(i)]; }
 
-  /// Where all neighbours stand higher, what they give follows this cell's depth, too.
-  void add_face(int neighbour, double C, double drop, bool in_row) {
-    Face face{side(i_, water_, in_row), side(neighbour, cells_.water[neighbour], in_row),
-              level_beside(neighbour) - double(cells_.bottom[i_]), drop > 0};
-    const double usual = conductance(face, water_);
+  void add_face(int neighbour, double C, double drop, bool in_row, bool is_lower) {
+    const int giver = drop > 0 ? i_ : neighbour;
+    const double gave = std::min(1.0, cells_.water[giver] / cells_.film(giver));
+    const Side here = side(i_, water_, in_row),
+               old = side(neighbour, cells_.water[neighbour], in_row);
+    const double usual = gave * double(::conductance(cells_.layer.average, here, old, 1));
     if (usual <= 0) return;
-    face.factor = C / usual;
-    if (face.is_lower && cells_.IBOUND[neighbour] > 0) {
-      const double depth = level_beside(neighbour) - double(cells_.bottom[neighbour]);
-      face.beside = side(neighbour, std::max(depth, 1E-3 * cells_.film(neighbour)), in_row);
+    const double depth = level(neighbour) - double(cells_.bottom[neighbour]);
+    Face face{here,
+              side(neighbour, depth, in_row),
+              level(neighbour) - double(cells_.bottom[i_]),
+              is_lower,
+              C / usual,
+              C};
+    if (!is_lower) {
+      const Side now = side(i_, level(i_) - double(cells_.bottom[i_]), in_row);
+      face.C = face.factor * std::min(1.0, depth / cells_.film(neighbour)) *
+               double(::conductance(cells_.layer.average, now, face.beside, 1));
     }
     faces_[std::size_t(face_count_++)] = face;
     supply_ += C * drop;
   }
-  /// A neighbour that stands but little higher gives less to a cell that rises.
-  void add_higher(double C, double drop) {
-    const double depth = std::min(water_, cells_.depth(i_));
-    if (depth > 2 * drop) per_head_ += C * (1 - 2 * drop / depth);
+  /// What another cell gives changes with this one's level only as far as its own storage and
+  /// boundaries hold it: else it rises, too, since it has to pass on what it gets.
+  static double answer(const LayerCells& others, int i, double C) {
+    const double S = -others.CELLDIAG[i];
+    return others.IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
+  }
+  /// Thin water on a slope doesn't feel a lower level at all.
+  void add_higher(int neighbour, double C, double drop) {
+    const bool is_thin = cells_.IBOUND[neighbour] > 0 && cells_.depth(neighbour) <= drop;
+    if (!is_thin) per_head_ += answer(cells_, neighbour, C);
   }
   void add_packages_and_above() {
     per_head_ -= cells_.CELLDIAG[i_];
@@ -150,22 +162,50 @@ class WaterLevels::Balance {
       per_head_ += levels_.layers_.down(levels_.layer_ - 1, i_);
     supply_ += per_head_ * cells_.depth(i_);
   }
-  void add_below() {
+  void add_below(Way way) {
     const LayerCells& below = levels_.layers_[levels_.layer_ + 1];
     const double C = levels_.layers_.down(levels_.layer_, i_);
-    if (below.fall != nullptr && below.inflow(i_) == Inflow::rests) {  // it takes what it takes
-      per_head_ += C;
-      supply_ += C * cells_.depth(i_);
+    const bool may_fall = below.fall != nullptr;
+    const Inflow inflow = may_fall ? below.inflow(i_) : Inflow::joins;
+    if (inflow == Inflow::rests) {  // it takes what it takes at its top
+      supply_ +=
+          double(below.layer.tables.grip.data()[i_]) * (below.head[i_] - double(below.top[i_]));
       return;
     }
-    const bool may_fall = below.fall != nullptr;
-    const double level =
-        may_fall ? std::max(double(below.top[i_]), below.head[i_]) : below.head[i_];
     const int column = i_ % cells_.columns + 1, row = i_ / cells_.columns + 1;
     const double K = double(cells_.layer.vertical_conductivity(column, row));
-    down_ = {1 / C, K > 0 ? 0.5 / (K * levels_.grid_.area(column, row)) : 0,
-             level - double(cells_.bottom[i_])};
+    // Where a cell holds several units, its water may resist less than the rest of it.
+    down_.per_depth =
+        K > 0 ? std::min(
+                    0.5 / (K * levels_.grid_.area(column, row)),
+                    fading(water_) / (C * std::clamp(water_, cells_.film(i_), cells_.height(i_))))
+              : 0;
+    const double level =
+        may_fall ? std::max(double(below.top[i_]), below.head[i_]) : below.head[i_];
+    down_.flow = C * (cells_.head[i_] - level);
+    down_.resistance = fading(water_) / C;
+    if (below.IBOUND[i_] > 0 && below.water == nullptr) follow_below(below, way);
     supply_ += C * (cells_.head[i_] - below.head[i_]) + (may_fall ? below.fall[i_] : 0);
+  }
+  /// The head of a confined cell goes with that of the water above it, as far as what else holds it
+  /// stays: the cells beside it have moved, too.
+  void follow_below(const LayerCells& below, Way way) {
+    double held = -below.CELLDIAG[i_] + levels_.layers_.down(levels_.layer_ + 1, i_), moved = 0;
+    below.visit_beside(i_, [&](int neighbour, double C, bool) {
+      if (way == Way::up && below.head[neighbour] >= below.head[i_]) return;
+      held += C;
+      moved += C * levels_.moved_below_[std::size_t(neighbour)];
+    });
+    down_.held = held;
+    down_.moved = held > 0 ? moved / held : 0;
+    down_.beyond = 1 / std::max(held, 1E-9 / down_.resistance);
+  }
+  /// The thinner a film and the more water is above its middle, the less flows down.
+  double flow_down(double depth) const {
+    const double more = half_cell(depth) - half_cell(water_);
+    const double before = down_.resistance / fading(water_) + down_.beyond;
+    const double now = (down_.resistance + more) / fading(depth) + down_.beyond;
+    return down_.flow * (before / now) + (depth - cells_.depth(i_) - down_.moved) / now;
   }
   /// Resistance of the water above the middle of what is wet.
   double half_cell(double depth) const {
@@ -176,7 +216,6 @@ class WaterLevels::Balance {
   const LayerCells& cells_;
   int i_;
   double water_;
-  bool is_lowest_ = true;
   double per_head_ = 0;  ///< what leaves besides for each unit that the level rises
   double supply_ = 0;    ///< what has to leave
   Down down_;
@@ -198,7 +237,7 @@ WaterLevels::WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::si
   if (now.KITERNO > ALL_THE_WAY) follow_other_heads();
 }
 
-/// Goes uphill from each cell that needs it, as far as that matters.
+/// Goes uphill from each cell that needs it, as far as that matters, and back down.
 void WaterLevels::settle_all() {
   constexpr double MATTERS = 0.01;  // of the water
   std::uint8_t* settled = cells_.layer.tables.settled.data();
@@ -211,11 +250,13 @@ void WaterLevels::settle_all() {
   if (first.empty()) return;
   has_settled_ = true;
   level_.assign(cells_.head, cells_.head + cells_.count);
+  if (layer_ + 1 < layers_.size()) moved_below_.assign(std::size_t(cells_.count), 0);
   std::priority_queue<std::pair<double, int>> queue({}, std::move(first));  // the lowest first
+  std::vector<int> wet;
   while (!queue.empty()) {
     const int i = queue.top().second;
     queue.pop();
-    settle(i);
+    if (settle(i)) wet.push_back(i);
     const double change = std::fabs(level_[std::size_t(i)] - cells_.head[i]);
     if (change <= MATTERS * std::max(cells_.depth(i), 0.0)) continue;
     cells_.visit_beside(i, [&](int neighbour, double, bool) {
@@ -225,16 +266,36 @@ void WaterLevels::settle_all() {
       queue.emplace(-cells_.head[neighbour], neighbour);
     });
   }
+  std::sort(wet.begin(), wet.end(), [&](int a, int b) {
+    const double above = level_[std::size_t(a)] - level_[std::size_t(b)];
+    return above != 0 ? above > 0 : a < b;
+  });
+  for (const int i : wet) balance(i);
+  for (const int i : wet) calm(i);
 }
 
-/// Whether heads beside the cell are further away than its water is deep, or the one that water
-/// falls to has moved further: the solvers take that along.
+/// Where water also seeps down, it may run off and sink in by turns. Then half of the way will do.
+void WaterLevels::calm(int i) {
+  constexpr int LONG = 10;
+  if (layers_.down(layer_, i) == 0) return;
+  const double from = cells_.water[i], depth = level_[std::size_t(i)] - double(cells_.bottom[i]);
+  float& way = cells_.layer.tables.way.data()[i];
+  const float last_way = way;
+  way = float(std::log(depth / from));
+  if (times_formed_ > LONG && way * last_way < 0) {
+    way /= 2;
+    set_depth(i, std::sqrt(from * depth));
+  }
+}
+
+/// Whether heads beside the cell are further away than half of its water is deep, or the one that
+/// water falls to has moved further: the solvers take that along.
 bool WaterLevels::depends_on_depth(int i) const {
   const double depth = std::min(cells_.depth(i), cells_.water[i]);
   if (depth <= cells_.film(i)) return true;
   bool is_steep = false;
   cells_.visit_beside(i, [&](int neighbour, double, bool) {
-    is_steep = is_steep || std::fabs(cells_.head[neighbour] - cells_.head[i]) > depth;
+    is_steep = is_steep || 2 * std::fabs(cells_.head[neighbour] - cells_.head[i]) > depth;
   });
   if (is_steep || layer_ + 1 == layers_.size()) return is_steep;
   const LayerCells& below = layers_[layer_ + 1];
@@ -242,47 +303,58 @@ bool WaterLevels::depends_on_depth(int i) const {
          std::fabs(below.depth(i) - below.water[i]) > depth;
 }
 
-void WaterLevels::settle(int i) {
-  constexpr double KEPT = 0.1;   // of its water by a cell that lacks some
-  constexpr double FURTHER = 5;  // a level goes at most so many times as far as its head
-  const double depth = cells_.depth(i), film = cells_.film(i);
-  const double water = cells_.thickness(i, cells_.water[i]);
-  const bool held_water = !is_steady_ && cells_.HPREV[i] > double(cells_.bottom[i]) + film;
-  if (is_cut_off(i) || (depth <= film && !held_water && !sources_.reach(layer_, i)))
-    return run_dry(i);
-  double found = Balance(*this, i).depth_near(depth > film ? depth : water);
-  if (depth > 0) {
-    const double most = std::pow(std::max(depth / water, water / depth), FURTHER);
-    found = std::clamp(found, std::max(depth / most, KEPT * std::min(depth, water)),
-                       std::min(depth * most, std::max(depth, cells_.height(i))));
-  } else if (found > 0 || waits(i)) {
-    found = found > 0 ? std::min(found, water) : water;
-  } else {
-    // Where a region wants more than there is, its cells have to go one after another.
-    const bool has_patience = times_formed_ <= 20;
+/// Finds the level with those of lower cells. Returns whether the cell has water.
+bool WaterLevels::settle(int i) {
+  constexpr double KEPT = 0.1;  // of its water by a cell that lacks some
+  const double depth = cells_.depth(i), film = cells_.film(i), water = cells_.water[i];
+  const bool may_be_dry = is_steady_ && (depth <= film || sources_.know_heads());
+  const bool is_empty = may_be_dry && !sources_.reach(layer_, i);
+  if (is_cut_off(i) || is_empty) return run_dry(i), false;
+  const Balance flows(*this, i, Way::up);
+  double found = flows.depth_near(depth > film ? depth : water);
+  if (found <= 0 && wants_more_than_it_holds(i)) {
     const int lacks = ++cells_.layer.tables.lacks.data()[i];
-    if (lacks >= WaterTables::MOST_LACKS || !has_patience) return run_dry(i);
-    found = KEPT * water;
+    if (lacks >= WaterTables::MOST_LACKS) return run_dry(i), false;
+    return set_depth(i, KEPT * water), false;
   }
-  go(i, found, part_of_swing);
+  set_depth(i, found);
+  if (!moved_below_.empty()) moved_below_[std::size_t(i)] = flows.moved_below(found);
+  return true;
+}
+
+void WaterLevels::balance(int i) {
+  const double depth = level_[std::size_t(i)] - double(cells_.bottom[i]);
+  const Balance flows(*this, i, Way::down);
+  const double found = flows.depth_near(depth);
+  cells_.layer.tables.settled.data()[i] = found > 0 ? 1 : WaterTables::EMPTY;
+  set_depth(i, found);
+  if (!moved_below_.empty()) moved_below_[std::size_t(i)] = flows.moved_below(found);
+}
+
+/// Heads can't tell a depth from the bottom that is less than their last digit.
+void WaterLevels::set_depth(int i, double depth) {
+  const double bottom = double(cells_.bottom[i]);
+  const double most = cells_.layer.open_top ? 10 * cells_.water[i] : cells_.height(i);
+  depth = std::min(depth, std::max(cells_.depth(i), most));
+  const double least = is_steady_ ? 1E-6 * cells_.film(i) : 0;
+  level_[std::size_t(i)] =
+      std::max(bottom + std::max(depth, least), std::nextafter(bottom, bottom + 1));
+}
+
+/// Whether packages would take more from an empty cell than it held when the time step began.
+bool WaterLevels::wants_more_than_it_holds(int i) const {
+  const double from_above = cells_.fall != nullptr ? cells_.fall[i] : 0;
+  const bool may_fall = layer_ + 1 < layers_.size() && layers_[layer_ + 1].fall != nullptr;
+  const double to_below = may_fall ? layers_[layer_ + 1].fall[i] : 0;
+  const double comes =
+      cells_.CELLDIAG[i] * double(cells_.bottom[i]) - cells_.CELLRHS[i] - from_above + to_below;
+  return comes < -1E-12 * std::fabs(cells_.CELLRHS[i]);
 }
 
 /// Whether the way down has run dry, and the water rises without end for lack of another one.
 bool WaterLevels::is_cut_off(int i) const {
   return layer_ + 1 < layers_.size() && layers_[layer_ + 1].runs_dry(i) &&
-         cells_.depth(i) > 2 * cells_.height(i);
-}
-
-/// A low cell beside, above or below a lower one may only be pulled down by that.
-bool WaterLevels::waits(int i) const {
-  bool found = false;
-  const auto look = [&](const LayerCells& others, int neighbour) {
-    found = found || (others.is_low(neighbour) && others.head[neighbour] < cells_.head[i]);
-  };
-  cells_.visit_beside(i, [&](int neighbour, double, bool) { look(cells_, neighbour); });
-  if (layer_ > 0) look(layers_[layer_ - 1], i);
-  if (layer_ + 1 < layers_.size()) look(layers_[layer_ + 1], i);
-  return found;
+         cells_.depth(i) > 10 * cells_.height(i);
 }
 
 void WaterLevels::run_dry(int i) {
@@ -290,27 +362,23 @@ void WaterLevels::run_dry(int i) {
   level_[std::size_t(i)] = double(cells_.bottom[i]);
 }
 
-void WaterLevels::follow_other_heads() {
-  if (level_.empty()) level_.assign(cells_.head, cells_.head + cells_.count);
-  for (int i = 0; i < cells_.count; ++i)
-    if (cells_.IBOUND[i] > 0 && cells_.layer.tables.settled.data()[i] == 0)
-      go(i, cells_.depth(i), part_of_creep);
-}
-
 /// Flows follow the thickness of the water, so that half of the way from 1 to 100 is 10. What
 /// stands above the top changes no thickness.
-void WaterLevels::go(int i, double depth, float (*next_part)(float part, float ratio)) {
-  const double height = cells_.height(i), film = cells_.film(i);
-  const double from = std::clamp(cells_.water[i], film, height);
-  float &way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
-  const float last_way = way;
-  way = float(std::log(std::clamp(depth, film, height) / from));
-  part = next_part(part, last_way != 0 ? way / last_way : 0);
-  const double water = std::clamp(from * std::exp(double(part * way)), film, height);
-  const bool is_full = depth > height && water > 0.99 * height;
-  const bool goes_all_the_way = part == 1 || way == 0 || is_full || depth <= film;
-  if (goes_all_the_way && depth == cells_.depth(i)) return;  // the level is the head, to the digit
-  level_[std::size_t(i)] = double(cells_.bottom[i]) + (goes_all_the_way ? depth : water);
+void WaterLevels::follow_other_heads() {
+  if (level_.empty()) level_.assign(cells_.head, cells_.head + cells_.count);
+  for (int i = 0; i < cells_.count; ++i) {
+    if (cells_.IBOUND[i] <= 0 || cells_.layer.tables.settled.data()[i] != 0) continue;
+    const double depth = cells_.depth(i), height = cells_.height(i), film = cells_.film(i);
+    const double from = std::clamp(cells_.water[i], film, height);
+    float &way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
+    const float last_way = way;
+    way = float(std::log(std::clamp(depth, film, height) / from));
+    part = next_part(part, last_way != 0 ? way / last_way : 0);
+    const double water = std::clamp(from * std::exp(double(part * way)), film, height);
+    const bool is_full = depth > height && water > 0.99 * height;
+    if (part < 1 && way != 0 && !is_full && depth > film)
+      level_[std::size_t(i)] = double(cells_.bottom[i]) + water;
+  }
 }
 
 void WaterLevels::apply(GRIDDATA& grid) const {

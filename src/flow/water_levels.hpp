@@ -24,14 +24,18 @@ class WaterLevels {
  private:
   class Balance;
 
+  enum class Way { up, down };
+
   void settle_all();
   bool depends_on_depth(int i) const;
-  void settle(int i);
+  bool settle(int i);
+  void balance(int i);
+  void calm(int i);
+  void set_depth(int i, double depth);
+  bool wants_more_than_it_holds(int i) const;
   bool is_cut_off(int i) const;
-  bool waits(int i) const;
   void run_dry(int i);
   void follow_other_heads();
-  void go(int i, double depth, float (*next_part)(float part, float ratio));
 
   const GRIDDATA& grid_;
   const LayerStack& layers_;
@@ -41,5 +45,6 @@ class WaterLevels {
   bool is_steady_;
   int times_formed_;
   std::vector<double> level_;  ///< empty while all levels are the heads
+  std::vector<double> moved_below_;
   bool has_settled_ = false;
 };

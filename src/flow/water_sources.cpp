@@ -83,7 +83,7 @@ void WaterSources::follow_all() {
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i) {
       const double level = source_level({k, i});
-      if (level == RAIN)
+      if (level == RAIN && !know_heads_)
         rains.push_back({k, i});
       else if (level > NO_SOURCE)
         sources.push_back({level, {k, i}});
@@ -101,10 +101,16 @@ void WaterSources::flood(const Place& source, double level) {
   while (!front.empty()) {
     const Place place = front.back();
     front.pop_back();
+    const double here = level_on_the_way(place, level);
     visit_joined(place, [&](const Place& next, double over) {
-      if (over < level && std::exchange(reached(next), FLOODED) == 0) front.push_back(next);
+      if (over < here && std::exchange(reached(next), FLOODED) == 0) front.push_back(next);
     });
   }
+}
+
+double WaterSources::level_on_the_way(const Place& place, double level) const {
+  const LayerCells& cells = layers_[place.layer];
+  return know_heads_ ? std::min(level, cells.head[place.cell]) : level;
 }
 
 /// Rain rises until it finds the lowest way out, or to other water.

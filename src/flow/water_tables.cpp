@@ -32,16 +32,15 @@ void begin(GRIDDATA& grid, const FlowLayer& layer) {
 void take_levels(const GRIDDATA& grid, FlowLayer& layer) {
   const int* IBOUND = grid.IBOUND.slice(layer.number).data();
   const double* HNEW = grid.HNEW.slice(layer.number).data();
-  const float *top = grid.top(layer.number).data(), *bottom = grid.bottom(layer.number).data();
+  const float *bottom = grid.bottom(layer.number).data(), *film = layer.tables.film.data();
   double* water = layer.tables.water.data();
   int films = 0;
   for (std::ptrdiff_t i = 0; i < layer.tables.water.size(); ++i) {
     const double depth = HNEW[i] - double(bottom[i]);
-    const double film = LEAST_FILM * (double(top[i]) - double(bottom[i]));
-    films |= int(IBOUND[i] > 0) & int(depth < film);
+    films |= int(IBOUND[i] > 0) & int(depth < double(film[i]));
     water[i] = IBOUND[i] != 0 ? depth : 0;
   }
-  layer.tables.has_films = films != 0;
+  layer.tables.has_films |= films != 0;
 }
 
 /// The first cell whose head stands below its bottom, or that could be wetted now; or `count`.
@@ -56,6 +55,18 @@ int first_unsettled(const GRIDDATA& grid, const LayerCells& cells) {
   return i;
 }
 
+/// Water thinner than this part of a cell's height, or of a tenth of its width if that is less.
+void choose_films(const GRIDDATA& grid, FlowLayer& layer) {
+  constexpr float PART = 1E-4F, HEIGHT_FOR_WIDTH = 0.1F;
+  for (int r = 1; r <= grid.NROWS; ++r)
+    for (int c = 1; c <= grid.NCOLS; ++c) {
+      const float height =
+          std::max(grid.top(layer.number)(c, r) - grid.bottom(layer.number)(c, r), 0.0F);
+      const float usual = HEIGHT_FOR_WIDTH * std::min(grid.DELR(c), grid.DELC(r));
+      layer.tables.film(c, r) = PART * (layer.open_top ? usual : std::min(height, usual));
+    }
+}
+
 }  // namespace
 
 void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
@@ -63,9 +74,13 @@ void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
   const auto make_room = [&grid](auto&... arrays) {
     (arrays.allocate(grid.NCOLS, grid.NROWS), ...);
   };
-  if (layer.rebuilt)
-    make_room(tables.water, tables.way, tables.part, tables.lacks, tables.settled, tables.wetted);
-  if (layer.free_fall && layer.number > 1) make_room(tables.fall, tables.inflow, tables.turns);
+  if (layer.rebuilt) {
+    make_room(tables.film, tables.water, tables.way, tables.part, tables.lacks, tables.settled,
+              tables.wetted);
+    choose_films(grid, layer);
+  }
+  if (layer.free_fall && layer.number > 1)
+    make_room(tables.fall, tables.inflow, tables.turns, tables.grip);
 }
 
 void set_water_levels(const Iteration& now, int GRIDNUM) {
@@ -75,7 +90,8 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   flow.times_formed = now.KITERNO <= 1 ? 0 : flow.times_formed + 1;
   const LayerStack layers(grid, flow);
   std::vector<WaterLevels> levels;
-  WaterSources sources(layers, grid.SSFLAG(now.KPERIOD) != 0);
+  constexpr int LONG = 20;
+  WaterSources sources(layers, grid.SSFLAG(now.KPERIOD) != 0, flow.times_formed > LONG);
   if (now.KITERNO > 1)
     for (std::size_t k = layers.size(); k-- > 0;)
       if (layers[k].water != nullptr)
@@ -89,18 +105,20 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   }
 }
 
-void fade_films(GRIDDATA& grid, const FlowLayer& layer, int row) {
-  if (!layer.tables.has_films) return;
-  const LayerCells cells(grid, layer);
-  float* CONDROW = grid.CONDROW.slice(layer.number).data();
-  float* CONDCOL = grid.CONDCOL.slice(layer.number).data();
-  const double* HNEW = grid.HNEW.slice(layer.number).data();
+void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
+  if (!flow.layer(layer).tables.has_films) return;
+  const LayerCells cells(grid, flow.layer(layer));
+  float* CONDROW = grid.CONDROW.slice(layer).data();
+  float* CONDCOL = grid.CONDCOL.slice(layer).data();
+  float* CONDVERT = layer < grid.NLAYS ? grid.CONDVERT.slice(layer).data() : nullptr;
+  const double* HNEW = grid.HNEW.slice(layer).data();
   for (int i = (row - 1) * cells.columns; i < row * cells.columns; ++i) {
     if (cells.IBOUND[i] <= 0 || cells.water[i] >= cells.film(i)) continue;
     const auto part = float(cells.water[i] / cells.film(i));
     cells.visit_beside(i, [&](int neighbour, double, bool in_row) {
       if (HNEW[neighbour] < HNEW[i]) (in_row ? CONDROW : CONDCOL)[std::min(i, neighbour)] *= part;
     });
+    if (CONDVERT != nullptr && HNEW[i + cells.count] < HNEW[i]) CONDVERT[i] *= part;
   }
 }
 
@@ -114,25 +132,4 @@ Imbalance water_table_imbalance(int GRIDNUM) {
       return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
   }
   return {};
-}
-
-void dry_drained_cells(int KSTEP, int KPERIOD, int GRIDNUM) {
-  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  if (grid.SSFLAG(KPERIOD) != 0) return;
-  const LayerStack layers(grid, flow);
-  WaterSources sources(layers, false);
-  std::vector<std::pair<std::size_t, int>> drained;
-  for (std::size_t k = 0; k < layers.size(); ++k)
-    for (int i = 0; i < layers[k].count && layers[k].water != nullptr; ++i)
-      if (layers[k].IBOUND[i] > 0 && layers[k].depth(i) <= layers[k].film(i) &&
-          !sources.reach(k, i))
-        drained.emplace_back(k, i);
-  for (std::size_t n = 0; n < drained.size();) {
-    const std::size_t k = drained[n].first;
-    CellConversions conversions(grid, flow, flow.layers[k], {flow.KITERNO, KSTEP, KPERIOD});
-    for (; n < drained.size() && drained[n].first == k; ++n)
-      conversions.dry(drained[n].second % grid.NCOLS + 1, drained[n].second / grid.NCOLS + 1);
-    conversions.finish();
-  }
 }

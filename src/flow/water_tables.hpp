@@ -15,12 +15,9 @@
 #include "utilities/imbalance.hpp"
 
 struct GRIDDATA;
+struct FLOWDATA;
 struct FlowLayer;
 struct Iteration;
-
-/// Water thinner than this part of a cell's height is a film. It conducts downwards as if it were
-/// as thick, since rain that falls through a cell needs hardly any thickness.
-inline constexpr double LEAST_FILM = 1E-4;
 
 /// How water comes into a cell from the one above.
 enum class Inflow : std::uint8_t {
@@ -35,30 +32,32 @@ enum class Inflow : std::uint8_t {
 /// Besides `water`, `fall` and `inflow` they belong to a time step.
 struct WaterTables {
   static constexpr std::uint8_t MOST_LACKS = 3;  ///< then a cell runs dry
+  static constexpr std::uint8_t EMPTY = 2;
 
   // Empty where thickness does not follow the head.
+  Array2<float> film;            ///< water thinner than this takes as much as if it were as thick
   Array2<double> water;          ///< above the bottom, in the last equations; 0 in a dry cell
   Array2<float> way;             ///< from there to where the level was to go, as a logarithm
   Array2<float> part;            ///< of that way that it went
   Array2<std::uint8_t> lacks;    ///< how many times the cell has lacked water
   Array2<std::uint8_t> settled;  ///< whether its level has followed from what flows
   Array2<std::uint8_t> wetted;   ///< whether it has been wetted: once is enough
-  bool has_films = false;        ///< which give less than the averages say
+  bool has_films = false;        ///< or had some in this run
 
   // Empty where water never falls freely onto the cells.
   Array2<double> fall;  ///< see falling_water.hpp
   Array2<Inflow> inflow;
   Array2<std::uint8_t> turns;  ///< of the head past the top
+  Array2<float>
+      grip;  ///< on a head that rests there: what the cell gets besides for each unit below
 };
 
 void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer);
 /// Puts levels in the place of the heads that the last iteration found; the first one begins at
 /// those of the last time step. Cells whose level is their bottom are to run dry.
 void set_water_levels(const Iteration& now, int GRIDNUM);
-/// A film gives the less to lower neighbours the thinner it is. Some averages would let an empty
-/// cell give as much as a full one.
-void fade_films(GRIDDATA& grid, const FlowLayer& layer, int row);
+/// A film takes water like a whole one, but gives the less the thinner it is, beside and below. So
+/// what only drains thins out, and is back with the next rain.
+void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
 /// Whether a head stands below its bottom, or a dry cell waits for its turn to be wetted.
 Imbalance water_table_imbalance(int GRIDNUM);
-/// Once a transient step has reported its flows, the cells that have drained in it run dry.
-void dry_drained_cells(int KSTEP, int KPERIOD, int GRIDNUM);

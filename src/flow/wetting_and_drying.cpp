@@ -37,7 +37,15 @@ bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, bool
   // A loop for each case can be vectorised.
   constexpr std::true_type YES;
   constexpr std::false_type NO;
-  return !follows_head ? fill(NO, NO) : layer.open_top ? fill(YES, YES) : fill(YES, NO);
+  const bool some_are_dry = !follows_head    ? fill(NO, NO)
+                            : layer.open_top ? fill(YES, YES)
+                                             : fill(YES, NO);
+  if (follows_head && layer.tables.has_films) {
+    const float* film = layer.tables.film.data();
+    for (std::ptrdiff_t i = 0; i < thickness.size(); ++i)
+      result[i] = result[i] > 0 ? std::max(result[i], film[i]) : result[i];
+  }
+  return some_are_dry;
 }
 
 bool CellConversions::wetting_is_due() const {
@@ -163,13 +171,15 @@ void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return;
   for (const FlowLayer& layer : select<FLOWDATA>(GRIDNUM).layers) {
-    const View2<int> IBOUND = grid.IBOUND.slice(layer.number);
-    const View2<double> HPREV = grid.HPREV.slice(layer.number);
+    const int* IBOUND = grid.IBOUND.slice(layer.number).data();
+    double* HPREV = grid.HPREV.slice(layer.number).data();
     const View2<const float> bottom = grid.bottom(layer.number);
-    for (std::ptrdiff_t i = 0; i < layer.WETDRY.size(); ++i) {
-      const int status = IBOUND.data()[i];
-      const bool dry = status == 0 || (status > 0 && HPREV.data()[i] < double(bottom.data()[i]));
-      if (dry && layer.WETDRY.data()[i] != 0) HPREV.data()[i] = double(bottom.data()[i]);
+    const float* WETDRY = layer.WETDRY.data();
+    for (std::ptrdiff_t i = 0; i < bottom.size() && layer.rebuilt; ++i) {
+      const double least = double(bottom.data()[i]);
+      const bool is_empty =
+          IBOUND[i] > 0 ? HPREV[i] < least : WETDRY != nullptr && IBOUND[i] == 0 && WETDRY[i] != 0;
+      if (is_empty) HPREV[i] = least;
     }
   }
 }

@@ -14,8 +14,9 @@ struct Iteration {
   int KITERNO, KSTEP, KPERIOD;
 };
 
-/// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0. Unless the
-/// layer `follows_head` they are full up to `top`. Returns whether an active cell holds no water.
+/// Fills in the thickness of the water in a layer's cells, 0 where IBOUND is 0; a film counts as a
+/// whole one. Unless the layer `follows_head` they are full up to `top`. Returns whether an active
+/// cell holds no water.
 bool fill_saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, bool follows_head,
                               View2<const float> top, View2<float> thickness);
 
@@ -62,8 +63,9 @@ void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, c
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check);
 
-/// At the start of a transient time step, wettable cells that are dry or about to dry hold no water
-/// above their bottom: once they are wetted, storage fills from there.
+/// At the start of a transient time step, cells whose heads stand at or a hair below their bottoms
+/// hold no water, and owe none. Neither do dry ones: once they are wetted, storage fills from
+/// there.
 void start_dry_cells_at_bottom(int KPERIOD, int GRIDNUM);
 
 /// Stops the run where a cell or a confining bed has its bottom above its top.

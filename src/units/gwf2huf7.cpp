@@ -17,19 +17,20 @@ namespace {
 struct LayerRow {
   const int* IBOUND;
   const double* head;
-  const float *top, *bottom;
+  const float *top, *bottom, *film;
   bool follows_head;
 
-  LayerRow(const GRIDDATA& grid, int layer, int row)
+  LayerRow(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row)
       : IBOUND(grid.IBOUND.slice(layer).slice(row).data()),
         head(grid.HNEW.slice(layer).slice(row).data()),
         top(grid.top(layer).slice(row).data()),
         bottom(grid.bottom(layer).slice(row).data()),
+        film(flow.layer(layer).tables.film.slice(row).data()),
         follows_head(grid.LAYTHEAD(layer) != 0) {}
   double water_surface(std::size_t c) const {
     const double upper = double(top[c]), lower = double(bottom[c]);
     if (!follows_head) return upper;
-    return std::max(std::min(head[c], upper), lower + LEAST_FILM * (upper - lower));
+    return std::max(std::min(head[c], upper), lower + double(film[c]));
   }
 };
 
@@ -48,7 +49,8 @@ class CellProperties {
   void join_layers(int layer, int row, const FLOWDATA& flow);
 
  private:
-  void form_vertical_conductances(int layer, int row, double lower_part, float* conductances);
+  void form_vertical_conductances(int layer, int row, double lower_part, const FLOWDATA& flow,
+                                  float* conductances);
   [[noreturn]] void stop_at_closed_unit(int column, int row) const;
 
   GRIDDATA& grid_;
@@ -79,8 +81,8 @@ void CellProperties::form_horizontal_conductivities(int layer, int row,
 /// Area / sum of thickness x resistivity between the middle of the water in a cell and the top of
 /// the one below, or the middle of that cell if it resists.
 void CellProperties::form_vertical_conductances(int layer, int row, double lower_part,
-                                                float* conductances) {
-  const LayerRow upper(grid_, layer, row), lower(grid_, layer + 1, row);
+                                                const FLOWDATA& flow, float* conductances) {
+  const LayerRow upper(grid_, flow, layer, row), lower(grid_, flow, layer + 1, row);
   for (std::size_t c = 0; c < sum_.size(); ++c) {
     const double top = double(lower.top[c]), bottom = double(lower.bottom[c]);
     const bool joined = upper.IBOUND[c] != 0 && lower.IBOUND[c] != 0;
@@ -97,9 +99,9 @@ void CellProperties::form_vertical_conductances(int layer, int row, double lower
 
 /// Water that falls into the lower cell meets no resistance there.
 void CellProperties::join_layers(int layer, int row, const FLOWDATA& flow) {
-  form_vertical_conductances(layer, row, 0.5, grid_.CONDVERT.slice(layer).slice(row).data());
+  form_vertical_conductances(layer, row, 0.5, flow, grid_.CONDVERT.slice(layer).slice(row).data());
   if (grid_.LAYTHEAD(layer + 1) == 0 || !water_may_fall(grid_, flow, layer + 1, row)) return;
-  form_vertical_conductances(layer, row, 0, free_.data());
+  form_vertical_conductances(layer, row, 0, flow, free_.data());
   choose_inflows(grid_, flow, layer + 1, row, free_.data());
 }
 

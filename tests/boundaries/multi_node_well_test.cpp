@@ -225,8 +225,8 @@ TEST(MultiNodeWells, RestAtTheirLimitBesideLittleWater) {
   EXPECT_NEAR(model.heads()[0], (std::sqrt(b * b + 40 * C) - b) / (2 * C), 1E-5);
 }
 
-// The upper layer drains, and with it goes the boundary. So the well is the only way out for the
-// rain: 40 from each cell pass on through the transmissivity of 500.
+// The upper layer drains, so that its boundary gives 5 x 8. The well takes that and the rain: 40
+// from each cell pass on through the transmissivity of 500.
 TEST(MultiNodeWells, AtTheirLimitTakeWhatThereIs) {
   ModelGrid grid;
   grid.layers = 2;
@@ -242,8 +242,8 @@ TEST(MultiNodeWells, AtTheirLimitTakeWhatThereIs) {
   model.package("PCG", "100 50 1\n1E-6 1E-4 1 0 0 0 1\n");
   model.package("MNW1", "2 0 0\nSKIN\n2\n1 1 2 -420 -1 0.15 0 -15\n2 1 2 0 -1 0.15 0 MN\n");
   model.run_well();
-  const double well = -15 + 280 * std::log(56 / std::sqrt(2.0) / 0.15) / (2 * PI * 500);
-  const std::vector<double> expected{well + 0.08, well,        well + 0.4, well + 0.72,
+  const double well = -15 + 320 * std::log(56 / std::sqrt(2.0) / 0.15) / (2 * PI * 500);
+  const std::vector<double> expected{well + 0.16, well,        well + 0.4, well + 0.72,
                                      well + 0.96, well + 1.12, well + 1.2};
   EXPECT_THAT(model.saved_heads().back().values,
               testing::Pointwise(testing::DoubleNear(1E-4), expected));

@@ -42,6 +42,25 @@ class Row : public Model {
   }
 };
 
+/// The rain that falls above a face flows through it. So the heads follow one by one, from the
+/// river up: with the depths a and b beside a face, it conducts 2 K a b / (a + b).
+std::vector<double> slope_under_rain(const std::vector<double>& bottoms, double river, double K,
+                                     double rain) {
+  constexpr double THICKNESS = 15;
+  std::vector<double> heads{river};
+  for (std::size_t i = 1; i < bottoms.size(); ++i) {
+    const double lower = heads[i - 1], a = std::min(lower - bottoms[i - 1], THICKNESS);
+    const double flow = rain * double(bottoms.size() - i);
+    double low = std::max(lower, bottoms[i]), high = low + 1000;
+    for (int n = 0; n < 100; ++n) {
+      const double head = (low + high) / 2, b = std::min(head - bottoms[i], THICKNESS);
+      (2 * K * a * b / (a + b) * (head - lower) < flow ? low : high) = head;
+    }
+    heads.push_back(high);
+  }
+  return heads;
+}
+
 }  // namespace
 
 // A river at 3, and ground above it without rain. Water stands at 3 where the base is lower; all
@@ -72,24 +91,11 @@ TEST(PlainGround, IsDryAboveTheWater) {
     }
 }
 
-// The rain that falls above a face flows through it. So the heads follow one by one, from the river
-// up: with the depths a and b beside a face, it conducts 2 K a b / (a + b).
 TEST(PlainGround, KeepsItsRainOnSteepSlopes) {
-  constexpr double K = 4, RAIN = 0.0004 * 100 * 100;
   for (const double climb : {0.7, 5.0, 20.0}) {
     std::vector<double> bottoms;
     for (int i = 0; i < 20; ++i) bottoms.push_back(climb * (i + 0.4 * std::sin(3.0 * i)));
-    std::vector<double> expected{bottoms[0] + 6};
-    for (std::size_t i = 1; i < bottoms.size(); ++i) {
-      const double lower = expected[i - 1], a = std::min(lower - bottoms[i - 1], 15.0);
-      const double flow = RAIN * double(bottoms.size() - i);
-      double low = std::max(lower, bottoms[i]), high = low + 1000;
-      for (int n = 0; n < 100; ++n) {
-        const double head = (low + high) / 2, b = std::min(head - bottoms[i], 15.0);
-        (2 * K * a * b / (a + b) * (head - lower) < flow ? low : high) = head;
-      }
-      expected.push_back(high);
-    }
+    const std::vector<double> expected = slope_under_rain(bottoms, bottoms[0] + 6, 4, 4);
     for (const auto& [solver, settings] : SOLVERS) {
       SCOPED_TRACE(std::to_string(climb) + " " + solver + " " + settings);
       ModelGrid grid;
@@ -152,9 +158,8 @@ TEST(PlainGround, FillsBeforeTheStepEnds) {
   EXPECT_THAT(model.heads(), testing::Each(testing::DoubleNear(7, 1E-5)));
 }
 
-// Within a long step 4 of water drain from a terrace into a river. None of it gets lost, and the
-// terrace is dry when the step ends.
-TEST(PlainGround, IsDryOnceItHasDrained) {
+// Within a long step 4 of water drain from a terrace into a river. None of it gets lost.
+TEST(PlainGround, DrainsToTheLastDrop) {
   ModelGrid grid;
   grid.top = 20;
   grid.bottoms = {-1};
@@ -166,7 +171,7 @@ TEST(PlainGround, IsDryOnceItHasDrained) {
                 "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.1\n");
   model.package("PCG", SOLVER);
   model.run_well();
-  EXPECT_THAT(model.saved_heads()[0].values, testing::ElementsAre(3, DRY));
+  EXPECT_THAT(model.saved_heads()[0].values, testing::ElementsAre(3, testing::DoubleNear(8, 1E-5)));
   EXPECT_NEAR(1E8 * model.saved_flows()[0].values[1], 0.1 * 4 * 1E4, 50);
 }
 
@@ -193,4 +198,31 @@ TEST(PlainGround, KeepsTheFilmThatPassesRainDown) {
     EXPECT_THAT(heads, testing::Pointwise(testing::DoubleNear(1E-4), bottoms));
     EXPECT_NEAR(model.budget("RECHARGE").in, 4, 1E-3);
   }
+}
+
+// Years without rain leave next to nothing on a slope, and nothing at all that a record of its
+// heads could tell. The next rain comes in all the same, and stands as high as if it had never
+// stopped.
+TEST(PlainGround, GetsItsNextRain) {
+  const std::vector<double> bottoms{0, 2, 5, 4.5, 9, 11};
+  const std::vector<double> expected = slope_under_rain(bottoms, 6, 5, 3);
+  const Packages packages{
+      {"LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.1\n"},
+      {"BCF6", "50 -888 0 1 1 1\n1\nCONSTANT 1\nCONSTANT 0.1\nCONSTANT 5\n"},
+      {"ZAR2", unit_file("1\n0\n", {{26, 30, 5, 1, 1E-5, 0.1}})}};
+  for (const auto& [type, file] : packages)
+    for (const auto& [solver, settings] : SOLVERS) {
+      SCOPED_TRACE(type + " " + solver + " " + settings);
+      ModelGrid grid;
+      grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 5*1"};
+      grid.heads = "INTERNAL 1 (FREE) -1\n6 5*12";
+      grid.periods = {"3000 3 1 TR", "1E7 1 1 TR"};
+      Row model(grid, bottoms, 15);
+      model.package(type, file);
+      model.package("RCH", "1 0\n0\nCONSTANT 0\n0\nCONSTANT 0.0003\n");
+      model.package(solver, settings);
+      model.run_well();
+      EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(2E-3), expected));
+      EXPECT_NEAR(model.budget("RECHARGE").in, 15, 1E-3);
+    }
 }

@@ -40,13 +40,16 @@ void add_boundaries(Model& model, int first_unit) {
                            "0.01\nCONSTANT 0.5\n        -1        -1\n        -1        -1\n");
 }
 
-/// Compares the thickness of the water, where the file tells it, with the heads.
+/// Compares the thickness of the water, where the file tells it, with the heads. A film counts as a
+/// whole one.
 void expect_thickness(const CellValues& told, const CellValues& heads) {
   for (int n = 0; n < CELLS; ++n) {
     const double thickness = told.at(std::size_t(n));
     if (thickness < 0 || thickness > 1E29) continue;
     const double surface = std::min(heads.at(std::size_t(n)), AquiferBlock::top(n));
-    EXPECT_NEAR(thickness, surface - AquiferBlock::bottom(n), 1e-4) << "in cell " << n + 1;
+    constexpr double FILM = 1E-4 * 0.1 * 80;
+    EXPECT_NEAR(thickness, std::max(surface - AquiferBlock::bottom(n), FILM), 1e-4)
+        << "in cell " << n + 1;
   }
 }
 
