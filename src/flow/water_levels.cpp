@@ -11,11 +11,11 @@
 
 namespace {
 
-/// The root of a function that is nearest to `start`, to a thousandth of the way there. The
+/// The root of a function that is nearest to `start`, to a millionth of the way there. The
 /// function is positive above the root; 0 if it still is at `least`.
 template <class Function>
 double root_near(double start, double least, double rounding, Function f) {
-  constexpr double MOST = 1E6, PRECISION = 1E-3;
+  constexpr double MOST = 1E6, PRECISION = 1E-6;
   double here = start, value = f(here);
   if (std::fabs(value) <= rounding) return start;
   const double step = value > 0 ? 0.5 : 2;
@@ -277,7 +277,6 @@ void WaterLevels::settle_all() {
 /// Where water also seeps down, it may run off and sink in by turns. Then half of the way will do.
 void WaterLevels::calm(int i) {
   constexpr int LONG = 10;
-  if (layers_.down(layer_, i) == 0) return;
   const double from = cells_.water[i], depth = level_[std::size_t(i)] - double(cells_.bottom[i]);
   float& way = cells_.layer.tables.way.data()[i];
   const float last_way = way;
