@@ -45,7 +45,7 @@ TEST(Slips, AreShownAndRemarksAreNot) {
   };
   for (const auto& [type, content, warning, line] : cases) {
     SCOPED_TRACE(type + "\n" + content);
-    Model model = small_model();
+    Model model = small_model("FREE  constant heads in the west");
     model.package(type, content);
     EXPECT_EQ(model.run(), 0) << model.listing();
     if (warning.empty())
