@@ -265,13 +265,13 @@ void GWF2GAG7AR(int GRIDNUM) {
     list_line(
         " GAGE PACKAGE ACTIVE EVEN THOUGH SFR AND LAK PACKAGES ARE INACTIVE: GAGE PACKAGE IS "
         "BEING TURNED OFF");
-    grid.FILEUNITS[GAGE] = 0;
+    switch_off(grid, GAGE);
     return;
   }
   const int NUMGAGE = FreeList(unit, "NUMGAGE").integer();
   if (NUMGAGE <= 0) {
     list_line(" NUMGAGE=0, SO GAGE IS BEING TURNED OFF");
-    grid.FILEUNITS[GAGE] = 0;
+    switch_off(grid, GAGE);
     return;
   }
   print_count(NUMGAGE);

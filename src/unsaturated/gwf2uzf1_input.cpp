@@ -363,7 +363,7 @@ void GWF2UZF1AR(int GRIDNUM) {
   list_line(blanks(9), "INPUT READ FROM UNIT", integer(unit, 3));
   const int gages = read_options(unit, uzf);
   if (!check_options(grid, uzf)) {
-    grid.FILEUNITS[UZF] = 0;
+    switch_off(grid, UZF);
     return;
   }
   look_for_flow_file(std::abs(uzf.IUZFCBU1), "UZF");
