@@ -20,8 +20,8 @@ class FreeList {
 
   int integer();
   float real();
-  std::string
-  word();  ///< a name: letters kept as written; apostrophes or double quotes hold blanks
+  /// A name, with its letters kept as written. Apostrophes or double quotes hold blanks.
+  std::string word();
 
   void read(float* values, std::ptrdiff_t count);
   void read(double* values, std::ptrdiff_t count);

@@ -144,8 +144,7 @@ TEST(TransportLink, SaysTheSameInBothForms) {
     }
 }
 
-// Rain falls through dry ground onto the water table beneath it. What carries it is thin, but
-// there.
+// Rain falls through dry ground onto a water table: what carries it is thin, but there.
 TEST(TransportLink, TellsAThicknessWhereverWaterFlows) {
   ModelGrid grid;
   grid.layers = 2;
