@@ -14,7 +14,12 @@ namespace {
 
 EntryFormat format_of(const ListKind& kind, const BoundaryList& list) {
   const int values = list.NLISTVAL - int(list.AUXNAMES.size());
-  return {values, kind.first_scaled, kind.last_scaled, list.IPRLIST == 1, values - kind.values};
+  return {values,
+          kind.first_scaled,
+          kind.last_scaled,
+          list.IPRLIST == 1,
+          values - kind.values,
+          list.dropped_names};
 }
 
 void read_entries(const ListKind& kind, BoundaryList& list, int first, int count,
@@ -112,6 +117,8 @@ bool take_list_option(const ListKind& kind, BoundaryList& list, InputLine& line)
     if (list.AUXNAMES.size() < kind.auxiliary_limit) {
       list.AUXNAMES.push_back(name);
       list_line(" AUXILIARY ", kind.auxiliary, " VARIABLE: ", name);
+    } else {
+      ++list.dropped_names;
     }
   } else if (option == "NOPRINT") {
     list_line(" LISTS OF ", kind.not_printed, " CELLS WILL NOT BE PRINTED");

@@ -62,6 +62,7 @@ struct BoundaryList {
   int NNONPAR = 0;   ///< active entries that come from no parameter
   int idle = 0;      ///< entries in dry cells that a warning has counted
   std::vector<std::string> AUXNAMES;
+  int dropped_names = 0;  ///< beyond the most auxiliary values
   Array2<float> entries;  ///< (value, entry): layer, row, column, own values, auxiliary values
   Array1<int> cells;      ///< cell number of each active entry
   std::vector<std::pair<int, int>> by_cell;  ///< cells with their entries, in order; see next_entry

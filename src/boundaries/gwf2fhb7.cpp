@@ -151,10 +151,13 @@ void read_times(int unit, View1<float> times) {
     print_in_fives(blanks(17), count,
                    [&times](int i) { return general_unscaled(double(times(i)), 12, 4); });
   }
-  if (times(1) != 0)
-    bad_input(list.record(), "STARTING TIME FOR SPECIFIED FLOWS AND HEADS MUST BE ZERO. ABORTING.");
-  if (!std::is_sorted(times.begin(), times.end()))
-    bad_input(list.record(), "TIMES FOR SPECIFIED FLOWS MUST INCREASE.  ABORTING.");
+  const bool starts_late = times(1) != 0, falls = !std::is_sorted(times.begin(), times.end());
+  if (starts_late || falls)
+    bad_input(
+        list.record(),
+        starts_late ? "STARTING TIME FOR SPECIFIED FLOWS AND HEADS MUST BE ZERO. ABORTING." : "",
+        starts_late && falls ? "\n " : "",
+        falls ? "TIMES FOR SPECIFIED FLOWS MUST INCREASE.  ABORTING." : "");
 }
 
 void print_options(const GRIDDATA& grid, const FHBDATA& fhb) {
@@ -266,7 +269,7 @@ void GWF2FHB7AR(int GRIDNUM) {
   if (NFLOWCELL == 0 && NHEADCELL == 0) {
     list_line(" SPECIFIED FLOW AND HEAD BOUNDARY OPTION CANCELLED.");
     list_line(" NO BOUNDARY CELLS WERE SPECIFIED.");
-    grid.FILEUNITS[FHB] = 0;
+    switch_off(grid, FHB);
     return;
   }
   if (NFHBTIME < 1)

@@ -33,7 +33,7 @@ void GWF2WEL7AR(int GRIDNUM) {
   read_list_file(WELLS, wells);
   if (wells.IPARBEG > 1) return;
   list_line(" Deactivating the Well Package because MXACTW=0");
-  grid.FILEUNITS[WEL] = 0;
+  switch_off(grid, WEL);
 }
 
 void GWF2WEL7RP(int GRIDNUM) {

@@ -25,7 +25,15 @@ InputLine read_headings(int unit) {
   return USKIPCMT(unit);
 }
 
+bool begins_array(InputLine line) {
+  const std::string word = next_upper_word(line);
+  return word == "CONSTANT" || word == "INTERNAL" || word == "OPEN/CLOSE";
+}
+
 void read_options(InputLine line, GRIDDATA& grid, BASDATA& bas) {
+  if (begins_array(line))
+    bad_input(line,
+              "THE LINE OF OPTIONS IS MISSING BEFORE THE ARRAYS: MOST MODELS NEED FREE IN IT");
   while (more_words(line)) {
     const std::string option = next_upper_word(line);
     if (option == "XSECTION") {
@@ -37,9 +45,6 @@ void read_options(InputLine line, GRIDDATA& grid, BASDATA& bas) {
       list_line(" THE FREE FORMAT OPTION HAS BEEN SELECTED");
     } else if (option == "PRINTTIME") {
       list_line(" THE PRINTTIME OPTION HAS BEEN SELECTED");
-    } else if (option == "CONSTANT" || option == "INTERNAL" || option == "OPEN/CLOSE") {
-      bad_input(line,
-                "THE LINE OF OPTIONS IS MISSING BEFORE THE ARRAYS: MOST MODELS NEED FREE IN IT");
     }
   }
   if (grid.IXSECTION != 0) list_line(" CROSS SECTION OPTION IS SPECIFIED");

@@ -97,6 +97,7 @@ void check_fallow_land(const ZORDATA& zor) {
   if (zor.settings.IIESWFL == 0) return;
   for (const FarmCell& cell : zor.cells) {
     if (cell.crop >= 0) continue;
+    list_line();
     list_line("FALLOW CELL IN ROW ", integer(cell.row, 6), " AND CELL ", integer(cell.column, 6),
               " REQUIRES FRACTION OF INEFFICIENT LOSSES TO SURFACEWATER RUNOFF "
               "CALCULATED AS RISE-OVER-RUN");

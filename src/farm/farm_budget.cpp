@@ -58,6 +58,7 @@ void list_demand_and_supply(const ZORDATA& zor, const FarmTime& time,
   list_line(" FARM DEMAND AND SUPPLY       PERIOD ", integer(time.KPERIOD, 4), "        STEP",
             integer(time.KSTEP, 4), "    ", integer(zor.settings.NFARM, 9),
             " FARMS       ELAPSED TIME", time.elapsed, " ", time.unit);
+  if (zor.settings.IDEFFL < fallow_some_crops) return;  // none of the forms below
   for (int farm = 1; farm <= zor.settings.NFARM; ++farm) {
     const auto& [supply, pumped] = given[std::size_t(farm - 1)];
     const std::vector<Comment> comments = comments_on(zor, farm, supply);

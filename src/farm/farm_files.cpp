@@ -7,10 +7,11 @@
 #include "utilities/listing.hpp"
 
 int farm_output(ZORDATA& zor, const char* name, FileForm form) {
-  constexpr int FIRST_UNIT = 1001;
+  // The listing names the unit of the binary file. Those of the texts follow it.
+  constexpr int BINARY = 1005, FIRST_TEXT = 1006;
   int& unit = zor.output_units[name];
   if (unit != 0) return unit;
-  unit = free_unit(FIRST_UNIT);
+  unit = free_unit(form == FileForm::binary ? BINARY : FIRST_TEXT);
   const std::string why = open_file(unit, name, {form, FileStatus::replace});
   if (!why.empty()) stop_run("CANNOT WRITE FILE \"", name, "\": ", why);
   return unit;

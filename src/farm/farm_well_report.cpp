@@ -122,7 +122,7 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
     report.add_entry(cell != 0 ? cell : grid.cell_number(well.place()), well.rate,
                      auxiliary.data());
   }
-  report.save_array();
+  if (!zor.wells.empty()) report.save_array();
   if (has_notes && report.has_array()) note_top_nodes(grid, *mnw, zor, time.KPERIOD);
   report.book();
   warn_of_idle_wells(grid, zor);

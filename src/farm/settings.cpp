@@ -320,8 +320,9 @@ void tell_returns(const Header& header, bool has_streams) {
                    "ROUTED SW-DELIVERY FLAG MUST BE -1 OR 1!");
   print_setting(&FarmSettings::IRRFL, s.IRRFL == 0 ? 0 : s.ISRRFL == 0 ? 1 : 2);
   if (s.IRRFL != 0)
-    list_line("     TO ALL REACHES OF ", s.IRRFL == 1 ? "NON-DIVERSION" : "ANY",
-              " STREAM SEGMENTS LOCATED WITHIN EACH FARM");
+    list_line("     TO ALL REACHES OF ",
+              s.IRRFL == 1 ? "NON-DIVERSION STREAM SEGMENTS" : "ANY STREAM SEGMENT",
+              " LOCATED WITHIN EACH FARM");
 }
 
 void tell_allotment(const Header& header, bool has_streams) {

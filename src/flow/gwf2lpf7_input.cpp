@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <limits>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -53,7 +52,6 @@ constexpr Property BED_CONDUCTIVITY{"VKCB", "QUASI3D VERT. HYD. COND."};
 constexpr Property SPECIFIC_STORAGE{"SS", "        SPECIFIC STORAGE"};
 constexpr Property STORAGE_COEFFICIENT{"SS", "     STORAGE COEFFICIENT", 1};
 constexpr Property SPECIFIC_YIELD{"SY", "          SPECIFIC YIELD", 1};
-using TypeNames = std::set<std::string, std::less<>>;
 
 Options read_options(InputLine& line) {
   Options options;
@@ -168,15 +166,16 @@ void check_vertical_layers(int slot, const std::string& type, const GRIDDATA& gr
 }
 
 /// Reads the parameter definitions and returns their types.
-TypeNames read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDATA& lpf) {
-  const TypeNames known{"HK", "HANI", "VK", "VANI", "SS", "SY", "VKCB"};
-  TypeNames types;
+ParameterTypes read_parameters(int unit, int count, const GRIDDATA& grid, const LPFDATA& lpf) {
+  ClusterTarget target = LAYER_TARGET;
+  target.package = "LPF Package";
+  target.types = {"HK", "HANI", "VK", "VANI", "SS", "SY", "VKCB"};
+  ParameterTypes types;
   if (count <= 0) return types;
   list_line();
   list_line(" PARAMETERS DEFINED IN THE LPF PACKAGE");
   for (int n = 1; n <= count; ++n) {
-    const auto [slot, type] = UPARARRRP(unit, LAYER_TARGET, false, -1);
-    if (known.count(type) == 0) bad_input(unit, "Invalid parameter type for LPF Package: ", type);
+    const auto [slot, type] = UPARARRRP(unit, target, false, -1);
     if (type == "HANI" &&
         std::any_of(lpf.CHANI.begin(), lpf.CHANI.end(), [](float CHANI) { return CHANI > 0; }))
       stop_run("ERROR: WHEN A HANI PARAMETER IS USED, CHANI FOR ALL LAYERS\n ",
@@ -209,7 +208,7 @@ void multiply_by_thickness(const GRIDDATA& grid, int layer, View2<float> storage
     for (int c = 1; c <= grid.NCOLS; ++c) storage(c, r) *= top(c, r) - bottom(c, r);
 }
 
-void read_properties(int unit, const GRIDDATA& grid, const TypeNames& defined,
+void read_properties(int unit, const GRIDDATA& grid, const ParameterTypes& defined,
                      const Options& options, LPFDATA& lpf) {
   PropertyCheck check;
   const auto read = [&](int layer, const Property& property, View2<float> array) {
@@ -351,7 +350,7 @@ void GWF2LPF7AR(int GRIDNUM) {
   const LayerCounts counts = number_layers(grid, lpf);
   read_wetting(unit, counts.wettable, flow);
   allocate_properties(grid, counts, lpf);
-  const TypeNames defined = read_parameters(unit, parameters, grid, lpf);
+  const ParameterTypes defined = read_parameters(unit, parameters, grid, lpf);
   read_properties(unit, grid, defined, options, lpf);
   describe_layers(grid, lpf, !options.NOVFC, flow);
 

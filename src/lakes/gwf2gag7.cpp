@@ -101,9 +101,9 @@ std::string time_text(double time) { return std::string(exponent(time, 18, 7)); 
 double most_diverted(const Segment& diversion) {
   switch (diversion.input.IPRIOR) {
     case fraction_of_flow:
-      return diversion.inflow * diversion.source_flow;
+      return diversion.inflow * diversion.source_flow_at_end;
     case keep_minimum:
-      return std::max(diversion.source_flow - diversion.inflow, 0.0);
+      return std::max(diversion.source_flow_at_end - diversion.inflow, 0.0);
     default:
       return diversion.inflow;
   }
@@ -119,13 +119,13 @@ Columns profile_columns(const SoilPoint& point) {
 Columns stream_columns(const SFRDATA& sfr, const Gage& gage, bool with_uzf) {
   const Segment& segment = sfr.segment(gage.segment);
   const Reach& reach = sfr.reach(gage.place);
-  const ReachFlows& now = reach.now;
+  const ReachFlows now = reach.now.at_end();
   const int type = gage.OUTTYPE;
   if (type == diversion_gage)
     return {{"Stage", now.stage},
             {"Max.-Rate", most_diverted(segment)},
-            {"Rate-Diverted", segment.diverted_flow},
-            {"Upstream-Flow", segment.source_flow}};
+            {"Rate-Diverted", segment.diverted_flow_at_end},
+            {"Upstream-Flow", segment.source_flow_at_end}};
   if (type == soil_gage)
     return {{"Stage", now.stage},
             {"Depth", now.depth},
@@ -265,13 +265,13 @@ void GWF2GAG7AR(int GRIDNUM) {
     list_line(
         " GAGE PACKAGE ACTIVE EVEN THOUGH SFR AND LAK PACKAGES ARE INACTIVE: GAGE PACKAGE IS "
         "BEING TURNED OFF");
-    grid.FILEUNITS[GAGE] = 0;
+    switch_off(grid, GAGE);
     return;
   }
   const int NUMGAGE = FreeList(unit, "NUMGAGE").integer();
   if (NUMGAGE <= 0) {
     list_line(" NUMGAGE=0, SO GAGE IS BEING TURNED OFF");
-    grid.FILEUNITS[GAGE] = 0;
+    switch_off(grid, GAGE);
     return;
   }
   print_count(NUMGAGE);

@@ -64,7 +64,7 @@ void GWF2LAK7AR(int GRIDNUM) {
   read_solution(unit, lak);
   if (lak.NLAKES == 0) {
     list_line(" NUMBER OF LAKES=0,  SO LAKE PACKAGE IS BEING TURNED OFF");
-    grid.FILEUNITS[LAK] = 0;
+    switch_off(grid, LAK);
     return;
   }
   list_settings(lak);

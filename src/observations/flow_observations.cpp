@@ -31,7 +31,7 @@ struct FlowObservationKind {
   const char* banner = nullptr;   ///< up to the unit
   const char* heading = nullptr;  ///< above the observed flows
   std::size_t colon = 51;         ///< column of the colon in front of counts
-  int count_width = 7, group_width = 6;
+  int unit_width = 4, count_width = 7, number_width = 6, group_width = 6;
   const char* no_observations = "NUMBER OF OBSERVATIONS LESS THAN OR EQUAL TO 0";
   const char* reader = nullptr;        ///< the stage that finds cells outside the grid
   const char* found_faults = nullptr;  ///< how that stage ends
@@ -99,6 +99,7 @@ constexpr FlowObservationKind SPECIFIED_HEADS = [] {
       " VERSION 2.0, 02/28/2006       INPUT READ FROM UNIT ";
   kind.heading = "BOUNDARY FLOW";
   kind.colon = 54;
+  kind.unit_width = kind.number_width = 3;
   kind.count_width = kind.group_width = 5;
   kind.no_observations = "NQTCH LESS THAN OR EQUAL TO 0";
   kind.reader = "OBS2CHD7AR";
@@ -129,7 +130,7 @@ void check_source(const FlowObservationKind& kind, const GRIDDATA& grid) {
 FlowFile read_sizes(const FlowObservationKind& kind, const GRIDDATA& grid, FLOWOBSDATA& data) {
   const int unit = grid.unit_of(kind.file_type);
   list_line();
-  list_line(kind.banner, integer(unit, 4));
+  list_line(kind.banner, integer(unit, kind.unit_width));
   check_source(kind, grid);
   InputLine line = USKIPCMT(unit);
   const FlowFile file{unit, next_integer(line), next_integer(line), next_integer(line)};
@@ -177,7 +178,8 @@ ObservedCell read_cell(const FlowObservationKind& kind, const GRIDDATA& grid, Fl
 void print_group(const FlowObservationKind& kind, int number, int cells, int observations) {
   const int width = kind.group_width;
   list_line();
-  list_line("   GROUP NUMBER: ", integer(number, width), "   BOUNDARY TYPE: ", kind.boundary,
+  list_line("   GROUP NUMBER: ", integer(number, kind.number_width),
+            "   BOUNDARY TYPE: ", kind.boundary,
             "   NUMBER OF CELLS IN GROUP: ", integer(cells, width));
   list_line("   NUMBER OF FLOW OBSERVATIONS: ", integer(observations, width));
   list_line();

@@ -193,13 +193,7 @@ void find_reaches(const std::vector<Reach>& reaches, std::vector<ReachPoint>& po
   }
 }
 
-/// At the end of the time step, as the record's time says.
-ReachFlows flows_of(const Reach& reach) {
-  ReachFlows flows = reach.now;
-  flows.inflow = flows.inflow_at_end;
-  flows.outflow = flows.outflow_at_end;
-  return flows;
-}
+ReachFlows flows_of(const Reach& reach) { return reach.now.at_end(); }
 const StrReach& flows_of(const StrReach& reach) { return reach; }
 
 template <class Reach>

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "utilities/file_types.hpp"
+#include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/words.hpp"
 
@@ -11,22 +12,15 @@ int GMGDATA::output_unit() const { return IOUTGMG > 2 ? CONSOLE : listing(); }
 
 namespace {
 
-/// Takes a value that must be there.
-template <class T>
-T required(InputLine& line, T (*next)(InputLine&)) {
-  if (!more_words(line)) bad_input(line, "ERROR IN GMG INPUT: A VALUE IS MISSING");
-  return next(line);
-}
-
 void read_input(GMGDATA& gmg, int unit) {
-  InputLine line = USKIPCMT(unit);
-  gmg.RCLOSE = required(line, next_real);
-  gmg.IITER = required(line, next_integer);
-  gmg.HCLOSE = required(line, next_real);
-  gmg.MXITER = required(line, next_integer);
-  require_iterations(line, "MXIITER", gmg.MXITER);
+  FreeList closure(USKIPCMT(unit), "THE CLOSURE CRITERIA OF GMG");
+  gmg.RCLOSE = closure.real();
+  gmg.IITER = closure.integer();
+  gmg.HCLOSE = closure.real();
+  gmg.MXITER = closure.integer();
+  require_iterations(closure.record(), "MXIITER", gmg.MXITER);
 
-  line = USKIPCMT(unit);
+  InputLine line = USKIPCMT(unit);
   gmg.DAMP = next_real(line);
   if (!(gmg.DAMP > 0.0F && gmg.DAMP <= 1.0F)) gmg.DAMP = 1.0F;
   gmg.IADAMP = next_integer(line);
@@ -37,21 +31,19 @@ void read_input(GMGDATA& gmg, int unit) {
     bad_input(line, "ERROR IN GMG INPUT: IADAMP MUST BE ONE OF 0, 1, OR 2 (GMG1ALG)");
 
   line = USKIPCMT(unit);
-  gmg.ISM = required(line, next_integer);
-  gmg.ISC = required(line, next_integer);
+  FreeList method(line, "THE METHOD OF GMG");
+  gmg.ISM = method.integer();
+  gmg.ISC = method.integer();
   if (gmg.ISM != incomplete_factorization && gmg.ISM != symmetric_gauss_seidel)
     bad_input(line, "ALLOCATION ERROR IN SUBROUTINE GMG1ALG: ISM MUST BE 0 OR 1");
   if (gmg.ISC < all_directions || gmg.ISC > no_coarsening)
     bad_input(line, "ALLOCATION ERROR IN SUBROUTINE GMG1ALG: ISC MUST BE FROM 0 TO 4");
   if (gmg.IADAMP == reduced_residual_damping) {
-    gmg.DUP = required(line, next_real);
-    gmg.DLOW = required(line, next_real);
-    gmg.CHGLIMIT = required(line, next_real);
+    gmg.DUP = method.real();
+    gmg.DLOW = method.real();
+    gmg.CHGLIMIT = method.real();
   }
-  if (gmg.ISC == no_coarsening) {
-    line = USKIPCMT(unit);
-    gmg.RELAX = required(line, next_real);
-  }
+  if (gmg.ISC == no_coarsening) gmg.RELAX = FreeList(USKIPCMT(unit), "RELAX OF GMG").real();
 }
 
 void list_settings(const GMGDATA& gmg) {

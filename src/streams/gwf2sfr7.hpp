@@ -67,6 +67,14 @@ struct ReachFlows {
   double stage = 0, depth = 0, width = 0;
   double conductance = 0;      ///< of the streambed
   double head_difference = 0;  ///< between the stream and the water beneath its bed
+
+  /// With the flows at the end of the sub-step, as records show them that name its time.
+  ReachFlows at_end() const {
+    ReachFlows flows = *this;
+    flows.inflow = inflow_at_end;
+    flows.outflow = outflow_at_end;
+    return flows;
+  }
 };
 
 /// The part of a segment within one cell.
@@ -139,6 +147,7 @@ struct Segment {
   // Of a diversion, in the latest sub-step
   double source_flow = 0;    ///< what its source carried when its turn came
   double diverted_flow = 0;  ///< what it took of that
+  double source_flow_at_end = 0, diverted_flow_at_end = 0;  ///< the same for gages
 
   /// What a lake sends into the segment.
   double lake_inflow() const {
@@ -259,10 +268,11 @@ using AfterSubStep = std::function<void(double time, bool leakage_is_due)>;
 
 /// A point of the soil beneath a reach.
 struct SoilPoint {
-  double depth;  ///< below the streambed
-  double average_content, first_column_content;
+  double depth = 0;  ///< below the streambed
+  double average_content = 0, first_column_content = 0;
 };
-/// The soil's water contents at 20 depths down to the water table; none without soil.
+/// The soil's water contents at 20 depths down to the water table: all 0 beneath a reach that has
+/// no soil above one. No points without UZACTIVE.
 std::vector<SoilPoint> soil_profile(const SFRDATA& sfr, int reach);
 
 // --- Stages ---

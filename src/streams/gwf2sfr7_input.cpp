@@ -335,7 +335,7 @@ void GWF2SFR7AR(int GRIDNUM) {
   list_line(blanks(9), "INPUT READ FROM UNIT", integer(unit, 4));
   const int NPARSEG = read_options(unit, sfr);
   if (!has_streams(sfr, NPARSEG)) {
-    grid.FILEUNITS[SFR] = 0;
+    switch_off(grid, SFR);
     sfr.NSS = sfr.NSTRM = 0;
     return;
   }

@@ -156,7 +156,9 @@ void Pass::hand_on(int n, PassingFlow flow) {
     };
     diversion.source_flow = flow.mean;
     passed(d).diverted = {diverted(flow.mean), diverted(flow.end)};
+    diversion.source_flow_at_end = flow.end;
     diversion.diverted_flow = passed(d).diverted.mean;
+    diversion.diverted_flow_at_end = passed(d).diverted.end;
     average(diversion.DIVQ, diversion.diverted_flow);
     flow.mean -= diversion.diverted_flow;
     flow.end -= passed(d).diverted.end;

@@ -217,9 +217,12 @@ void fill_soil(SFRDATA& sfr, int r) {
 
 std::vector<SoilPoint> soil_profile(const SFRDATA& sfr, int r) {
   constexpr int POINTS = 20;
-  std::vector<SoilPoint> points;
-  const double depth = water_table(sfr.reach(r));
-  if (!has_soil(sfr, r) || depth <= 0) return points;
+  std::vector<SoilPoint> points(sfr.soils.empty() ? 0 : POINTS);
+  const Reach& reach = sfr.reach(r);
+  const bool has_water_table =
+      has_soil(sfr, r) && current<GRIDDATA>().IBOUND.flat()(reach.aquifer_cell) != 0;
+  const double depth = has_water_table ? water_table(reach) : 0;
+  if (depth == 0) return points;
   const ReachSoil& soil = sfr.soils[std::size_t(r - 1)];
   double area = 0;
   for (const SoilColumn& column : soil.columns) area += column.area;
@@ -231,8 +234,8 @@ std::vector<SoilPoint> soil_profile(const SFRDATA& sfr, int r) {
     };
     double sum = 0;
     for (const SoilColumn& column : soil.columns) sum += column.area * content(column);
-    points.push_back(
-        {i * step, soil.residual + sum / area, soil.residual + content(soil.columns.front())});
+    points[std::size_t(i - 1)] = {i * step, soil.residual + sum / area,
+                                  soil.residual + content(soil.columns.front())};
   }
   return points;
 }

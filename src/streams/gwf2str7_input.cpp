@@ -258,7 +258,7 @@ void GWF2STR7AR(int GRIDNUM) {
 void GWF2STR7RP(int GRIDNUM) {
   const int unit = select<GRIDDATA>(GRIDNUM).unit_of(STR);
   STRDATA& str = select<STRDATA>(GRIDNUM);
-  if (str.MXACTS == 0 && str.defined_reaches.empty()) return;
+  if (str.MXACTS == 0 && str.defined_reaches.empty()) return skip_rest(unit);
   const InputLine line = read_record(unit);
   const int count = integer_field(line, 1, 10);
   const bool echo = integer_field(line, 11, 10) == 0;

@@ -34,6 +34,7 @@ void list_banner(int unit) {
 /// Both packages would count the same beds.
 void check_other_packages(const GRIDDATA& grid) {
   if (!grid.active(SUB)) return;
+  list_line();
   list_line("0***ERROR*** THE IBS AND SUB PACKAGE SHOULD NOT BOTH BE USED IN ");
   list_line("THE SAME SIMULATION. ********STOPPING******** ");
   UHALT();

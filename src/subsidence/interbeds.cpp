@@ -131,9 +131,9 @@ void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD) {
     const View2<double> lowest = beds.lowest.slice(s);
     for (std::ptrdiff_t i = 0; i < lowest.size(); ++i) {
       double& head = lowest.data()[i];
-      if (IBOUND[i] != 0)
+      if (IBOUND[i] != 0 || !may_fill(layer, i))
         head = std::min(head, HNEW[i]);
-      else if (begins && may_fill(layer, i))
+      else if (begins)
         head = std::min(head, double(bottom[i]));
     }
   }

@@ -14,6 +14,7 @@
 #include "boundaries/gwf2riv7.hpp"
 #include "boundaries/gwf2wel7.hpp"
 #include "flow/cell_flows.hpp"
+#include "flow/layer_cells.hpp"
 #include "flow/storage.hpp"
 #include "flow/wetting_and_drying.hpp"
 #include "streams/gwf2str7.hpp"
@@ -25,7 +26,8 @@ namespace {
 
 // --- Flows between cells ---
 
-/// The thickness of the water, in layers whose transmissivity follows it.
+/// The thickness of the water, in layers whose transmissivity follows it. What falls through a cell
+/// passes at least a film.
 void write_thickness(const GRIDDATA& grid, const FLOWDATA& flow, LinkFile& file) {
   constexpr float NO_WATER = 1.0E30F, NOT_TOLD = -111;
   for (const FlowLayer& layer : flow.layers) {
@@ -33,9 +35,12 @@ void write_thickness(const GRIDDATA& grid, const FLOWDATA& flow, LinkFile& file)
     const View2<float> values = grid.BUFF.slice(k);
     const bool is_told = grid.LAYTHEAD(k) != 0;
     if (is_told) fill_saturated_thickness(grid, layer, true, grid.top(k), values);
-    for (std::ptrdiff_t i = 0; i < values.size(); ++i) {
-      const bool active = grid.IBOUND.slice(k).data()[i] != 0;
-      values.data()[i] = !active ? NO_WATER : is_told ? values.data()[i] : NOT_TOLD;
+    const LayerCells cells(grid, layer);
+    for (int i = 0; i < cells.count; ++i) {
+      float& value = values.data()[i];
+      value = cells.IBOUND[i] == 0 ? NO_WATER
+              : is_told            ? std::max(value, float(cells.film(i)))
+                                   : NOT_TOLD;
     }
   }
   file.write_cells("THKSAT", grid.BUFF);

@@ -2,7 +2,6 @@
 // anisotropy (LVDA), and prepares the cells.
 
 #include <algorithm>
-#include <set>
 
 #include "flow/layer_preparation.hpp"
 #include "units/unit_input.hpp"
@@ -18,8 +17,6 @@
 #include "utilities/words.hpp"
 
 namespace {
-
-using TypeNames = std::set<std::string, std::less<>>;
 
 // --- Headers ---
 
@@ -142,18 +139,14 @@ void describe_layers(const GRIDDATA& grid, const HUFDATA& huf, const Array1<int>
 // --- Parameters ---
 
 /// Reads a file's parameters, which must be of the types that it may define. Returns those it does.
-TypeNames read_parameters(int input_unit, int count, const TypeNames& allowed,
-                          std::string_view package, const ClusterTarget& target,
-                          int activation_mark) {
-  TypeNames types;
-  const auto read = [&](InputLine& line, const std::string& type) {
-    if (allowed.count(type) == 0)
-      bad_input(line, "Invalid parameter type for ", package, ": ", type);
-    return target.read(line, type);
-  };
-  const ClusterTarget checked{target.title, read};
+ParameterTypes read_parameters(int input_unit, int count, const ParameterTypes& allowed,
+                               std::string_view package, ClusterTarget target,
+                               int activation_mark) {
+  target.package = package;
+  target.types = allowed;
+  ParameterTypes types;
   for (int n = 1; n <= count; ++n)
-    types.insert(UPARARRRP(input_unit, checked, false, activation_mark).type);
+    types.insert(UPARARRRP(input_unit, target, false, activation_mark).type);
   return types;
 }
 
@@ -174,7 +167,7 @@ ClusterTarget unit_target(const HUFDATA& huf) {
           }};
 }
 
-void check_storage(const GRIDDATA& grid, const TypeNames& types) {
+void check_storage(const GRIDDATA& grid, const ParameterTypes& types) {
   const bool transient = grid.ITRANSIENT != 0;
   const bool convertible = follows_head(grid);
   const bool SS = types.count("SS") != 0, SY = types.count("SY") != 0,
@@ -286,7 +279,7 @@ void GWF2HUF7RPGD(int GRIDNUM) {
   huf.units.resize(std::size_t(counts.units));
   SGWF2HUF7UNITS(unit, grid, huf);
   read_unit_flags(unit, huf);
-  const TypeNames types =
+  const ParameterTypes types =
       read_parameters(unit, counts.parameters, {"HK", "HANI", "VK", "VANI", "SS", "SY", "SYTP"},
                       "HUF Package", unit_target(huf), 0);
   check_storage(grid, types);

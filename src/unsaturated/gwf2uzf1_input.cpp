@@ -204,9 +204,10 @@ void take_conductivities(const GRIDDATA& grid, UZFDATA& uzf, View2<const int> hi
   const FLOWDATA& flow = required_flow_data();
   keep_columns(uzf, [&](int column, int row) {
     int k = surface_layer(uzf, column, row);
-    if (uzf.NUZTOP == highest_active && grid.IBOUND(column, row, k) <= 0) k = highest(column, row);
-    if (grid.active(LPF) && grid.LAYTHEAD(k) == 0)
+    const bool is_active = grid.IBOUND(column, row, k) > 0;
+    if (is_active && grid.active(LPF) && grid.LAYTHEAD(k) == 0)
       stop_run("PROGRAM TERMINATED-LAYTYP MUST BE GREATER THAN ZERO WHEN IUZFOPT IS 2");
+    if (!is_active && uzf.NUZTOP == highest_active) k = highest(column, row);
     uzf.VKS(column, row) = flow.layer(k).vertical_conductivity(column, row);
     return grid.IBOUND(column, row, k) <= 0 || check_conductivity(uzf, column, row);
   });
@@ -362,7 +363,7 @@ void GWF2UZF1AR(int GRIDNUM) {
   list_line(blanks(9), "INPUT READ FROM UNIT", integer(unit, 3));
   const int gages = read_options(unit, uzf);
   if (!check_options(grid, uzf)) {
-    grid.FILEUNITS[UZF] = 0;
+    switch_off(grid, UZF);
     return;
   }
   look_for_flow_file(std::abs(uzf.IUZFCBU1), "UZF");

@@ -136,6 +136,8 @@ ArrayParameter UPARARRRP(int input_unit, const ClusterTarget& target, bool may_h
   PARAMDATA& table = current<PARAMDATA>();
   const ParameterDefinition parameter =
       read_definition(input_unit, may_have_instances, "CLUSTERS", "UPARARRRP");
+  if (!target.types.empty() && target.types.count(parameter.type) == 0)
+    bad_input(parameter.line, "Invalid parameter type for ", target.package, ": ", parameter.type);
   int cluster = reserve_clusters(parameter, input_unit);
   print_definition(parameter, "   CLUSTERS:" + std::string(integer(parameter.size, 4)));
   reserve_instances(parameter, input_unit);

@@ -85,7 +85,8 @@ void FreeList::go_to_value() {
   }
 }
 
-std::string_view FreeList::next_value() {
+/// A slash ends a number, but is part of a name.
+std::string_view FreeList::next_value(bool is_name) {
   if (repeats_ > 0) {
     --repeats_;
     return repeated_;
@@ -99,7 +100,7 @@ std::string_view FreeList::next_value() {
     skip_separator();
     return quoted;
   }
-  while (at_ != end_ && !ends_value(*at_)) ++at_;
+  while (at_ != end_ && (!ends_value(*at_) || (is_name && *at_ == '/'))) ++at_;
   std::string_view value(first, std::size_t(at_ - first));
   skip_separator();
   const std::size_t star = std::min(value.find_first_not_of("0123456789"), value.size());
@@ -122,7 +123,7 @@ T FreeList::number(const char* type) {
 
 int FreeList::integer() { return number<int>("AN INTEGER"); }
 float FreeList::real() { return number<float>("A REAL NUMBER"); }
-std::string FreeList::word() { return std::string(next_value()); }
+std::string FreeList::word() { return std::string(next_value(true)); }
 
 /// Plain numbers are converted where they stand; anything else takes the careful way.
 template <class T>

@@ -20,7 +20,8 @@ class FreeList {
 
   int integer();
   float real();
-  std::string word();  ///< letters kept as written; apostrophes or double quotes hold blanks
+  /// A name, with its letters kept as written. Apostrophes or double quotes hold blanks.
+  std::string word();
 
   void read(float* values, std::ptrdiff_t count);
   void read(double* values, std::ptrdiff_t count);
@@ -35,7 +36,7 @@ class FreeList {
 
  private:
   void go_to_value();
-  std::string_view next_value();
+  std::string_view next_value(bool is_name = false);
   void skip_separator();
   template <class T>
   T number(const char* type);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "utilities/words.hpp"
+
 std::string cell_text(const GRIDDATA& grid, int cell) {
   const auto [layer, row, column] = grid.cell_at(cell);
   return "LAYER " + std::to_string(layer) + ", ROW " + std::to_string(row) + ", COLUMN " +
@@ -13,6 +15,11 @@ double first_step_length(const GRIDDATA& grid, int KPERIOD) {
   const double length = double(grid.PERLEN(KPERIOD)), ratio = double(grid.TSMULT(KPERIOD));
   const int steps = grid.NSTEPS(KPERIOD);
   return ratio == 1 ? length / steps : length * (1 - ratio) / (1 - std::pow(ratio, steps));
+}
+
+void switch_off(GRIDDATA& grid, FileType type) {
+  skip_rest(grid.unit_of(type));
+  grid.FILEUNITS[std::size_t(type)] = 0;
 }
 
 bool follows_head(const GRIDDATA& grid) {

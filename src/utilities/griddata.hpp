@@ -95,6 +95,9 @@ std::string cell_text(const GRIDDATA& grid, int cell);
 /// The first of a period's NSTEPS lengths, which grow by TSMULT and add up to PERLEN.
 double first_step_length(const GRIDDATA& grid, int KPERIOD);
 
+/// Ends a package that has nothing to do. What else its file holds may stay unread.
+void switch_off(GRIDDATA& grid, FileType type);
+
 /// Whether any layer is convertible: what it conducts follows the head.
 bool follows_head(const GRIDDATA& grid);
 /// Allocates the arrays with a value for each cell or layer.

@@ -169,6 +169,7 @@ void ULISTREAD(View2<float> list, int first, int count, const EntryFormat& forma
       missing = missing || !more_words(line);
       entry[i] = next_real(line);
     }
+    for (int i = 0; i < format.dropped_values; ++i) UGETWORD(line);
     if (missing) odd.note_missing(line, needed);
     if (free_format) odd.note_left(line);
     if (format.print) print_entry(number, entry, format, auxiliary_names.size());

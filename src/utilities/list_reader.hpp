@@ -59,6 +59,7 @@ struct EntryFormat {
   /// Own values at the end that a record may leave out after a 0 in the first of them. They are not
   /// printed with the others.
   int optional_values = 0;
+  int dropped_values = 0;  ///< that records have for auxiliary names beyond the most
 };
 
 /// Prints the headings of a list.

@@ -51,6 +51,7 @@ ParameterDefinition read_definition(int input_unit, bool may_have_instances,
                 stop);
   }
   parameter.slot = define(parameter, line);
+  parameter.line = line;
   return parameter;
 }
 

@@ -14,6 +14,7 @@ struct ParameterDefinition {
   float value = 0;    ///< as the package's file gives it; the table may hold another one
   int size = 0;       ///< clusters or list entries, of each instance
   int instances = 0;  ///< 0 when the parameter has none
+  InputLine line{};   ///< its record, for messages
 };
 
 /// Reads a definition's first record and finds or makes the parameter's slot. `contents` names what

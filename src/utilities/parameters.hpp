@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -26,11 +27,15 @@ void UINSRP(int instance, int input_unit, int slot, bool echo);
 int UPARARRNP(InputLine& line);
 void print_array_parameter_count(int count);
 
+using ParameterTypes = std::set<std::string, std::less<>>;
+
 /// What the records of clusters begin with: a layer, or what a package has in its place.
 struct ClusterTarget {
   std::string_view title;  ///< names it in the listing
   /// Takes it from the record of a parameter of this type, and returns its number.
   std::function<int(InputLine&, const std::string& type)> read;
+  std::string_view package{};  ///< whose parameters are of these types, for messages
+  ParameterTypes types{};      ///< none: the package looks at them itself
 };
 inline const ClusterTarget LAYER_TARGET{
     "LAYER: ", [](InputLine& line, const std::string&) { return next_integer(line); }};

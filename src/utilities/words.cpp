@@ -271,6 +271,10 @@ void warn_of_rest(int unit) {
   unread.warn();
 }
 
+void skip_rest(int unit) {
+  while (read_record_if_any(unit)) continue;
+}
+
 void name_stress_period(int KPERIOD) { stress_period = KPERIOD; }
 
 void stop_at(const InputLine& line, const std::string& message) {

@@ -91,6 +91,8 @@ class OddLines {
 /// Reads a file to its end and warns if there is more than blank lines and comments: a count that
 /// is too small leaves records behind.
 void warn_of_rest(int unit);
+/// Passes the rest of a file that a package without anything to do leaves unread on purpose.
+void skip_rest(int unit);
 
 /// Stops the run: the message, then the file, the line's number and the line itself.
 [[noreturn]] void stop_at(const InputLine& line, const std::string& message);

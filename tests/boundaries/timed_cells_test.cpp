@@ -63,8 +63,8 @@ TEST_F(TimedCellInput, IsCheckedOrSwitchesThePackageOff) {
   expect_stop("1 1 0 0 0 6 0\n", "A MAXIMUM OF 5 AUXILIARY VARIABLES", read);
   expect_stop("1 1 0 0 0 1 0\nsalt 1.5\n", "be less than 0.0 or greater than 1.0", read);
   expect_stop("1 1 0 0 0 0 0\n77 1 0\n", "UNIT   77 IS NEEDED", read);
-  expect_stop("2 1 0 0 0 0 0\n20 1 0\n1 2\n", "STARTING TIME", read);
-  expect_stop("3 1 0 0 0 0 0\n20 1 0\n0 10 5\n", "TIMES FOR SPECIFIED FLOWS MUST INCREASE", read);
+  expect_stop("3 1 0 0 0 0 0\n20 1 0\n1 10 5\n",
+              "MUST BE ZERO. ABORTING.\n TIMES FOR SPECIFIED FLOWS MUST INCREASE", read);
   expect_stop("1 1 0 0 0 0 0\n20 1 0\n0\n20 1 0\n1 1 2 0 5\n",
               "Column number in list is outside of the grid: 2", read);
   expect_stop("1 1 0 0 0 0 0\n20 1 0\n0\n20 1 0\n1 1 1 0\n", "THE FILE ENDS", read);

@@ -42,10 +42,21 @@ TEST(Slips, AreShownAndRemarksAreNot) {
       {"PVAL", "1\nP1 0,5\n", comma, "P1 0,5"},
       {"HYD", "1 50 -1\nBAS HD C 1 0,5 1 well\n", comma, "BAS HD C 1 0,5 1 well"},
       {"HOB", "1 0 0 0 -1\n1,5\nwell 1 1 2 1 0 0 0 18.5\n", comma, "1,5"},
+      // one name more than there may be, and a value for it
+      {"GHB", "1 0 AUX A AUX B AUX C AUX D AUX E AUX F\n1\n1 1 2 5 1 1 2 3 4 5 6\n", "", ""},
+      {"GHB", "1 0 AUX A AUX B AUX C AUX D AUX E AUX F\n1\n1 1 2 5 1 1 2 3 4 5 6 7\n",
+       "MORE VALUES", "1 1 2 5 1 1 2 3 4 5 6 7"},
+      // packages without anything to do leave the rest of their files
+      {"WEL", "0 0\n2\n1 1 2 -5\n1 1 3 -5\n", "", ""},
+      {"FHB", "1 0 0 0 0 0 0\n22 1 0\n0\n", "", ""},
+      {"SFR", "0 0 0 0 0 0 0 0\n1 0 0\n", "", ""},
+      {"STR", "         0         0\n         1\n", "", ""},
+      {"LAK", "0 0\n0 0.5 1\n1 0 0\n", "", ""},
+      {"GAGE", "2\n1 1 60 0\n1 2 61 0\n", "", ""},
   };
   for (const auto& [type, content, warning, line] : cases) {
     SCOPED_TRACE(type + "\n" + content);
-    Model model = small_model();
+    Model model = small_model("FREE  constant heads in the west");
     model.package(type, content);
     EXPECT_EQ(model.run(), 0) << model.listing();
     if (warning.empty())

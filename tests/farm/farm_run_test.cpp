@@ -468,12 +468,14 @@ TEST(Farms, RunOffToOnePlace) {
   setting.streams = "0 0 1 1 1 0";
   setting.once = "CONSTANT 1 4 0 0\n";
   FarmModel model(setting);
+  model.write("model.oc", "PERIOD 1 STEP 1\nSAVE BUDGET\n");
   model.write("model.PCG", "50 30 1\n100 1E9 1 0 0 0 1\n");
   model.run_well();
   const Budgets farms = model.budgets();
   EXPECT_NEAR(farms[0].at("Q-rd-in"), 456, 0.02);
   EXPECT_NEAR(farms[1].at("Q-rd-in"), 44, 0.02);
   EXPECT_NEAR(model.flows("STREAMFLOW OUT")[4], 1000 + 4 * 17.5, 0.02);
+  for (const SavedRecord& record : model.saved_flows()) EXPECT_NE(record.text, "FARM WELLS");
 }
 
 // --- The water table ---

@@ -18,6 +18,7 @@ class Gages : public Workbench {
     GRIDDATA& grid = create<GRIDDATA>(1);
     grid.NLAYS = grid.NROWS = 1;
     grid.NCOLS = 3;
+    grid.IBOUND.allocate(3, 1, 1);
     grid.FILEUNITS[GAGE] = 20;
     grid.FILEUNITS[SFR] = 21;
     grid.FILEUNITS[LAK] = 22;
@@ -46,8 +47,8 @@ class Gages : public Workbench {
     canal.input.SEGSRC = 1;
     canal.input.IPRIOR = fraction_of_flow;
     canal.inflow = 0.25;
-    canal.source_flow = 80;
-    canal.diverted_flow = 20;
+    canal.source_flow_at_end = 80;
+    canal.diverted_flow_at_end = 20;
     for (int i = 0; i < 3; ++i) sfr.reaches[std::size_t(i)].cell = i + 1;
     Reach& reach = sfr.reaches[1];
     reach.top = 1;
@@ -58,8 +59,8 @@ class Gages : public Workbench {
     reach.storage_change = 14;
     reach.storage = 15;
     ReachFlows& now = reach.now;
-    now.inflow = 20;
-    now.outflow = 22;
+    now.inflow_at_end = 20;
+    now.outflow_at_end = 22;
     now.runoff = 3;
     now.precipitation = 2;
     now.evaporation = 1;
@@ -152,6 +153,40 @@ TEST_F(Gages, WriteWhatPassesTheSoil) {
               HasSubstr("     \"DATA:   Time           Depth       Width-Ave.-Water-Content     "
                         "Cell-1-Water-Content\"\n" +
                         values(8.5, 16, {})));
+}
+
+// Beneath a bed that ends at 32 lie two columns of soil, 100 and 300 wide. Water fills a fifth of
+// the first one's uppermost 5. Where there is no soil above a water table, the lines have zeros.
+TEST_F(Gages, WriteTwentyLinesAboutAnySoil) {
+  View3<int> IBOUND = current<GRIDDATA>().IBOUND;
+  SFRDATA& sfr = current<SFRDATA>();
+  sfr.soils.resize(3);
+  sfr.soils[1].residual = 0.1;
+  Reach& reach = sfr.reaches[1];
+  reach.aquifer_cell = 2;
+  reach.bottom = 32;
+  const std::vector<SoilColumn> soil = {{100, {{5, 0.2, 0, 0}}}, {300, {}}};
+  const struct {
+    int status;
+    double head;
+    std::vector<SoilColumn> columns;
+    bool has_profile;
+  } CASES[] = {
+      {1, 12, soil, true}, {1, 32, soil, false}, {0, -999, soil, false}, {1, 12, {}, false}};
+  for (const auto& c : CASES) {
+    IBOUND(2, 1, 1) = c.status;
+    reach.head = c.head;
+    sfr.soils[1].columns = c.columns;
+    std::string profile = values(8.5, 16, {});
+    for (int depth = 1; depth <= 20; ++depth) {
+      const double wet = depth <= 5 ? 0.2 : 0;
+      char line[100];
+      std::snprintf(line, sizeof line, "%34.7E%31.7E%25.7E\n", c.has_profile ? depth : 0.0,
+                    c.has_profile ? 0.1 + wet / 4 : 0, c.has_profile ? 0.1 + wet : 0);
+      profile += line;
+    }
+    EXPECT_THAT(written_by("2 1 30 7"), testing::EndsWith(profile)) << c.status << " " << c.head;
+  }
 }
 
 // Precipitation, evaporation, surface water, withdrawal and influx are volumes of the step of 2.

@@ -123,7 +123,7 @@ TEST_F(GmgTest, LimitsTheHeadChange) {
 
 TEST_F(GmgTest, ListsItsIterations) {
   create_cell_equations(12, 9, 3);
-  EXPECT_EQ(solve("1e-4 50 1e-5 1\n1 0 2\n0 0\n"), SolverResult::converged);
+  EXPECT_EQ(solve("1e-4 50 1e-5 1\n1 0 2\n2*0\n"), SolverResult::converged);
   const std::string text = listing_text();
   const int iterations = current<GMGDATA>().ITERTOTAL;
   const auto listed = [&](const std::string& line) { return text.find(line) != std::string::npos; };
@@ -153,12 +153,12 @@ TEST_F(GmgTest, FindsCellsWithoutASolution) {
 TEST_F(GmgTest, RefusesInputThatCannotBeRight) {
   create_cell_equations(3, 4, 1);
   const std::pair<const char*, const char*> cases[] = {
-      {"1e-4 50 1e-5\n1 0 0\n0 0\n", "A VALUE IS MISSING"},
+      {"1e-4 50 1e-5\n1 0 0\n0 0\n", "THE LINE ENDS BEFORE ALL VALUES ARE READ"},
       {"1e-4 50 1e-5 0\n1 0 0\n0 0\n", "MXIITER MUST BE AT LEAST 1"},
       {"1e-4 50 1e-5 50\n1 3 0\n0 0\n", "IADAMP MUST BE ONE OF 0, 1, OR 2"},
       {"1e-4 50 1e-5 50\n1 0 0\n2 0\n", "ISM MUST BE 0 OR 1"},
       {"1e-4 50 1e-5 50\n1 0 0\n0 5\n", "ISC MUST BE FROM 0 TO 4"},
-      {"1e-4 50 1e-5 50\n1 2 0\n0 0 1\n", "A VALUE IS MISSING"},
+      {"1e-4 50 1e-5 50\n1 2 0\n0 0 1\n", "THE LINE ENDS BEFORE"},
   };
   for (const auto& [input, message] : cases) {
     EXPECT_THROW(read(GMG, GMG1ALG, input), RunStopped) << input;

@@ -82,9 +82,11 @@ TEST(InterbedOutput, OfSwtHasItsOrder) {
           "1 1 CENTER ELEVATION 1 -5", "1 1 CENTER ELEVATION 2 -15"));
 }
 
-// The steady period has no record.
+// The steady period has no record. The lowest layer is inactive.
 TEST(InterbedOutput, OfIbsReadsARecordForEachTransientStep) {
-  Model model(column(3, {"1 2 1 SS", "1 2 1 TR"}));
+  ModelGrid grid = column(3, {"1 2 1 SS", "1 2 1 TR"});
+  grid.ibound = {"CONSTANT 1", "CONSTANT 1", "CONSTANT 0"};
+  Model model(grid);
   const std::string bed = "CONSTANT -5\nCONSTANT 0\nCONSTANT 0\nCONSTANT ", unit = "        51";
   model.package("IBS", "         0         1\n 1 0 1\n" + bed + "1\n" + bed + "2\n" +
                            "         0         0         0" + unit + unit + unit +
@@ -93,7 +95,7 @@ TEST(InterbedOutput, OfIbsReadsARecordForEachTransientStep) {
   model.run_well();
   EXPECT_THAT(saved_layers(model),
               testing::ElementsAre("2 1 SUBSIDENCE 1 3", "2 2 COMPACTION 1 1", "2 2 COMPACTION 3 2",
-                                   "2 2 CRITICAL HEAD 1 -5", "2 2 CRITICAL HEAD 3 -5"));
+                                   "2 2 CRITICAL HEAD 1 -5", "2 2 CRITICAL HEAD 3 -999"));
 }
 
 }  // namespace

@@ -147,6 +147,30 @@ TEST(TransportLink, SaysTheSameInBothForms) {
     }
 }
 
+// Rain falls through dry ground onto a water table: what carries it is thin, but there.
+TEST(TransportLink, TellsAThicknessWhereverWaterFlows) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 4;
+  grid.delr = grid.delc = 500;
+  grid.top = 20;
+  grid.bottoms = {0, -15};
+  grid.layer_heads = {"CONSTANT 2", "CONSTANT -6"};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n0 1 1 1", "INTERNAL 1 (FREE) -1\n-1 1 1 1"};
+  Model model(grid);
+  model.package("LPF",
+                "0 -888 0\n2*1\n2*0\n2*1\n2*0\n2*0\n"
+                "CONSTANT 300\nCONSTANT 300\nCONSTANT 300\nCONSTANT 300\n");
+  model.package("PCG", "100 50 1\n1E-5 1E-4 1 2 0 0 1\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
+  model.package("LMT6", "");
+  model.run_well();
+  const LinkReader link(model.read("model.FTL"), false, 8, 4);
+  const CellValues thickness = link.steps.at(0).records.at("THKSAT").values;
+  EXPECT_THAT(thickness, testing::Each(testing::Ge(1E-4)));
+  EXPECT_LT(thickness[2], 0.1);
+}
+
 TEST(TransportLink, WarnsOfFlowsThatItDoesNotHold) {
   ModelGrid grid;
   grid.periods = {"1 1 1 TR"};

@@ -102,6 +102,22 @@ TEST(UnsaturatedZone, StaysSteadyWhenTimeBegins) {
   }
 }
 
+// Where the valley fill is missing, confined rock takes the rain.
+TEST(UnsaturatedZone, ReachesRockBesideTheValley) {
+  ModelGrid grid = row_of_cells(4, {"1 1 1 SS"});
+  grid.layers = 2;
+  grid.bottoms = {-10, -20};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 0", "CONSTANT 1"};
+  Model model(grid);
+  model.package("LPF",
+                "0 -888 0\n1 0\n2*0\n2*1\n2*0\n2*0\n"
+                "CONSTANT 20\nCONSTANT 0.1\nCONSTANT 20\nCONSTANT 0.1\n");
+  model.package("PCG", SOLVER);
+  model.package("UZF", "3 0 0 0 50 0 0 0.2\nCONSTANT 1\n0\nCONSTANT 0.003\n");
+  model.run_well();
+  EXPECT_THAT(sums(model, "UZF RECHARGE"), testing::ElementsAre(testing::DoubleNear(90, 1E-3)));
+}
+
 // Monthly steps between drought and cloudburst, with roots in the second case: the table meets the
 // surface and leaves it again. Every step converges soon, and no water is lost on the way.
 TEST(UnsaturatedZone, OutlivesWetMonths) {

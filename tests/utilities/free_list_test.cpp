@@ -9,7 +9,7 @@ namespace {
 class FreeLists : public Workbench {};
 
 TEST_F(FreeLists, RunOverRecordsAndDropTheRestOfTheLast) {
-  open(20, "1,2\t3 ,\n\n 3*4.5,\r\n 6. dropped\n'my file' 2*7\n8");
+  open(20, "1,2\t3 ,\n\n 3*4.5,\r\n 6. dropped\n'my file' 2*7/\n12N/4E-8 8/");
   std::vector<float> reals(7);
   FreeList(20).read(reals.data(), 7);
   EXPECT_EQ(reals, (std::vector<float>{1, 2, 3, 4.5F, 4.5F, 4.5F, 6}));
@@ -17,7 +17,9 @@ TEST_F(FreeLists, RunOverRecordsAndDropTheRestOfTheLast) {
   EXPECT_EQ(mixed.word(), "my file");
   EXPECT_EQ(mixed.integer(), 7);
   EXPECT_EQ(mixed.real(), 7);
-  EXPECT_EQ(mixed.integer(), 8);
+  FreeList well(20);
+  EXPECT_EQ(well.word(), "12N/4E-8");
+  EXPECT_EQ(well.integer(), 8);
 }
 
 TEST_F(FreeLists, StopOnValuesThatAreNone) {
