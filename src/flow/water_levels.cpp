@@ -278,13 +278,12 @@ void WaterLevels::settle_all() {
 void WaterLevels::calm(int i) {
   constexpr int LONG = 10;
   const double from = cells_.water[i], depth = level_[std::size_t(i)] - double(cells_.bottom[i]);
-  float& way = cells_.layer.tables.way.data()[i];
+  float &way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
   const float last_way = way;
   way = float(std::log(depth / from));
-  if (times_formed_ > LONG && way * last_way < 0) {
-    way /= 2;
-    set_depth(i, std::sqrt(from * depth));
-  }
+  if (times_formed_ <= LONG) return;
+  if (way * last_way < 0) part *= 0.7F;
+  if (part < 1) set_depth(i, from * std::exp(double(part * way)));
 }
 
 /// Whether heads beside the cell are further away than half of its water is deep, or the one that
