@@ -69,11 +69,10 @@ void number_cells(BoundaryList& list) {
 bool lies_too_low(double drain, int number) {
   constexpr double ROUNDING = 0.1;  // of the cell's height
   const GRIDDATA& grid = current<GRIDDATA>();
-  const Cell cell = grid.cell_at(number);
-  const auto bottom = double(grid.bottom(cell.layer)(cell.column, cell.row)),
-             top = double(grid.top(cell.layer)(cell.column, cell.row));
-  return drain < bottom - ROUNDING * (top - bottom) && flow_data() != nullptr &&
-         !flow_data()->layer(cell.layer).conductivity.empty();
+  const auto [layer, row, column] = grid.cell_at(number);
+  if (flow_data() == nullptr || flow_data()->layer(layer).conductivity.empty()) return false;
+  const auto bottom = double(grid.bottom(layer)(column, row));
+  return drain < bottom - ROUNDING * (double(grid.top(layer)(column, row)) - bottom);
 }
 
 /// Looks for values that no boundary has. They stay: some models use them on purpose.
