@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "flow/flowdata.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
@@ -68,22 +69,37 @@ void number_cells(BoundaryList& list) {
   }
 }
 
+/// Whether a drain lies clearly below its cell: rounded elevations may do so by a little. Where the
+/// ground is given by its transmissivity, elevations may stand for nothing.
+bool lies_too_low(double drain, int number) {
+  constexpr double ROUNDING = 0.1;  // of the cell's height
+  const GRIDDATA& grid = current<GRIDDATA>();
+  const auto [layer, row, column] = grid.cell_at(number);
+  if (flow_data() == nullptr || flow_data()->layer(layer).conductivity.empty()) return false;
+  const auto bottom = double(grid.bottom(layer)(column, row));
+  return drain < bottom - ROUNDING * (double(grid.top(layer)(column, row)) - bottom);
+}
+
 /// Looks for values that no boundary has. They stay: some models use them on purpose.
 void check_values(const ListKind& kind, BoundaryList& list) {
   list.idle = 0;
   if (!kind.has_conductance) return;
   const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
   OddCells negative(std::string(kind.count) + " WITH A NEGATIVE CONDUCTANCE"),
-      above("RIVERBEDS ABOVE THE STAGE OF THEIR RIVER");
+      above("RIVERBEDS ABOVE THE STAGE OF THEIR RIVER"),
+      low("DRAINS BELOW THE BOTTOM OF THEIR CELL (IS IT A DEPTH, NOT AN ELEVATION?)");
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l);
     const float* const values = list.values(l);  // level, conductance, and a river's bottom
     if (IBOUND(cell) == 0) continue;
     if (values[1] < 0) negative.note(cell);
     if (kind.file_type == RIV && values[2] > values[0]) above.note(cell);
+    if (kind.only_takes_water && values[1] > 0 && lies_too_low(double(values[0]), cell))
+      low.note(cell);
   }
   negative.warn();
   above.warn();
+  low.warn_of_more(list.too_low);
 }
 
 }  // namespace

@@ -3,26 +3,46 @@
 #include "flow/flowdata.hpp"
 #include "utilities/warnings.hpp"
 
-void warn_of_dry_starts() {
+namespace {
+
+/// Warns of the cells that start without water, if is_odd(cell, can_be_wetted).
+template <class IsOdd>
+void warn_of_dry(const char* fault, IsOdd is_odd) {
   if (flow_data() == nullptr) return;
   const GRIDDATA& grid = current<GRIDDATA>();
   const BASDATA& bas = current<BASDATA>();
   // Where 0 stands for dry cells, too, it is rather a head that nobody has thought of.
-  const auto is_saved_dry = [&](double head) {
-    return head != 0 && (float(head) == bas.HDRYCELL || float(head) == bas.HNOFLO);
+  const auto is_saved_dry = [&](float head) {
+    return head != 0 && (head == bas.HDRYCELL || head == bas.HNOFLO);
   };
-  OddCells dry("CELLS STAY DRY, AS THEIR STARTING HEADS ARE NOT ABOVE THEIR BOTTOMS");
+  OddCells dry(fault);
   for (const FlowLayer& layer : flow_data()->layers) {
     if (grid.LAYTHEAD(layer.number) == 0) continue;
-    const int* IBOUND = grid.IBOUND.slice(layer.number).data();
-    const double* head = grid.HNEW.slice(layer.number).data();
+    const float* start = grid.STRT.slice(layer.number).data();
     const View2<const float> bottom = grid.bottom(layer.number);
     for (std::ptrdiff_t i = 0; i < bottom.size(); ++i) {
-      const bool is_wettable = !layer.WETDRY.empty() && layer.WETDRY.data()[i] != 0;
-      if (IBOUND[i] > 0 && head[i] <= double(bottom.data()[i]) && !is_wettable &&
-          !is_saved_dry(head[i]))
-        dry.note(int((layer.number - 1) * bottom.size() + i) + 1);
+      if (start[i] > bottom.data()[i] || is_saved_dry(start[i])) continue;
+      const int cell = int((layer.number - 1) * bottom.size() + i) + 1;
+      if (is_odd(cell, !layer.WETDRY.empty() && layer.WETDRY.data()[i] != 0)) dry.note(cell);
     }
   }
   dry.warn();
+}
+
+}  // namespace
+
+void warn_of_dry_starts() {
+  const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
+  warn_of_dry("CELLS STAY DRY, AS THEIR STARTING HEADS ARE NOT ABOVE THEIR BOTTOMS",
+              [&](int cell, bool can_be_wetted) { return IBOUND(cell) > 0 && !can_be_wetted; });
+}
+
+void warn_of_dry_ground_below_water() {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  warn_of_dry("CELLS START DRY BENEATH WATER, WHICH CAN'T WET THEM FROM ABOVE",
+              [&](int cell, bool can_be_wetted) {
+                const int above = cell - grid.NCOLS * grid.NROWS;
+                return can_be_wetted && above > 0 && grid.IBOUND.flat()(above) != 0 &&
+                       has_run_dry(grid, current<BASDATA>(), cell);
+              });
 }

@@ -1,6 +1,11 @@
-// Cells that begin below the water's reach.
+// Cells that begin below the water's reach. In heads that another run has saved they are no
+// oversight.
 #pragma once
 
 /// Warns of cells that stay dry for the whole run, as they start without water and nothing can wet
-/// them. Such cells in heads that another run has saved are no oversight.
+/// them.
 void warn_of_dry_starts();
+
+/// After the first time step: warns of cells that could be wetted, but only from beside or below,
+/// and have started dry beneath water.
+void warn_of_dry_ground_below_water();

@@ -26,6 +26,7 @@
 #include "driver/closed_cells.hpp"
 #include "driver/dry_starts.hpp"
 #include "driver/gwf2bas7.hpp"
+#include "driver/odd_heads.hpp"
 #include "driver/run_clock.hpp"
 #include "driver/what_to_check.hpp"
 #include "farm/zor2.hpp"
@@ -431,7 +432,11 @@ bool run_periods() {
       if (KPERIOD == 1 && KSTEP == 1) warn_of_dry_starts();
       const bool converged = iterate(KSTEP, KPERIOD, MXITER) && !has_runaway_head();
       finish_step(KSTEP, KPERIOD, converged);
-      if (converged) continue;
+      if (converged) {
+        if (KPERIOD == 1 && KSTEP == 1) warn_of_dry_ground_below_water();
+        warn_of_low_heads();
+        continue;
+      }
       BASDATA& bas = current<BASDATA>();
       bas.not_converged = " THE RUN ENDED EARLY: TIME STEP " + std::to_string(KSTEP) +
                           " OF STRESS PERIOD " + std::to_string(KPERIOD) + " HAS NOT CONVERGED\n" +

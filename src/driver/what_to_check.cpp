@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "boundaries/gwf2wel7.hpp"
+#include "driver/odd_heads.hpp"
 #include "solvers/solver_limits.hpp"
 #include "utilities/budget_table.hpp"
 #include "utilities/file_types.hpp"
@@ -92,6 +93,7 @@ void tell_what_to_check(int GRIDNUM) {
     line += " THE BUDGET IS OFF BY UP TO " + std::string(fixed(worst.percent, 6, 2)) +
             " PERCENT, IN TIME STEP " + std::to_string(worst.KSTEP) + " OF STRESS PERIOD " +
             std::to_string(worst.KPERIOD) + ".";
+  line += water_above_land();
   if (waterless_period != 0)
     line += " NO WATER MOVES IN STRESS PERIOD " + std::to_string(waterless_period) +
             ": THE WELLS WANT MORE THAN RAIN AND BOUNDARIES CAN GIVE THEM, AND A STEADY PERIOD HAS "

@@ -9,6 +9,6 @@ void note_budget(int KSTEP, int KPERIOD, int GRIDNUM);
 /// that this run does not need.
 void warn_of_unread_input();
 
-/// Ends the listing and the console with a line if there were warnings, or if a budget is off or
-/// empty.
+/// Ends the listing and the console with a line if there were warnings, if a budget is off or
+/// empty, or if water stands far above the land.
 void tell_what_to_check(int GRIDNUM);

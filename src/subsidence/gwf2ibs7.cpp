@@ -85,6 +85,9 @@ void read_beds(int unit, const GRIDDATA& grid, IBSDATA& ibs) {
     read_precise(ibs.IBCOMPACT.slice(s), "     STARTING COMPACTION", layer, unit);
   }
   lower_to_heads(beds_of(ibs), grid, 1);
+  SwappedStorages swapped;
+  swapped.note(beds_of(ibs));
+  swapped.warn();
 }
 
 void read_output_settings(int unit, IBSDATA& ibs) {

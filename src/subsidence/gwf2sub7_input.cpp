@@ -225,8 +225,18 @@ void read_delay_beds(int unit, bool with_heads, const GRIDDATA& grid, SUBDATA& s
                    sub.DBPRECONH.begin(),
                    [](double head, double lowest) { return std::min(head, lowest); });
   }
-  for (const StringPlace& place : sub.strings)
-    if (grid.IBOUND.flat()(place.cell) > 0) material_of(sub, grid, place);
+}
+
+/// Each bed with delay needs a material.
+void check_storages(const GRIDDATA& grid, const SUBDATA& sub) {
+  SwappedStorages swapped;
+  swapped.note(prompt_beds(sub));
+  for (const StringPlace& place : sub.strings) {
+    if (grid.IBOUND.flat()(place.cell) <= 0) continue;
+    const BedMaterial& material = material_of(sub, grid, place);
+    swapped.note(place.cell, double(material.elastic), double(material.virgin));
+  }
+  swapped.warn();
 }
 
 }  // namespace
@@ -252,6 +262,7 @@ void GWF2SUB7AR(int GRIDNUM) {
     read_materials(unit, file.NMATZONE, sub);
     read_delay_beds(unit, sub.DBRSTREAD < 1, grid, sub);
   }
+  check_storages(grid, sub);
   sub.output.start(grid, sub_output_kinds(sub), SUB_OUTPUT_FLAGS);
   if (file.SBNOCREC > 0) sub.output.read(unit, grid, file.SBNOCREC, "SUB");
 }

@@ -170,6 +170,7 @@ void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid) {
 }
 
 void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
+  SwappedStorages swapped;
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s) {
     const int layer = swt.WTSYSLAY(s);
     const BedCells cells(grid, layer);
@@ -183,13 +184,15 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
       const auto is_sound = [factor](double coefficient) {
         return coefficient * factor >= 0 && std::isfinite(coefficient * factor);
       };
-      if (is_sound(elastic) && is_sound(virgin)) continue;
       const int cell = (layer - 1) * int(swt.WTSATSG.size()) + int(i) + 1;
+      swapped.note(cell, elastic, virgin);
+      if (is_sound(elastic) && is_sound(virgin)) continue;
       stop_run("THE INTERBEDS OF SYSTEM ", integer(s), " HAVE NO POSSIBLE STORAGE IN ",
                cell_text(grid, cell),
                ": CHECK THEIR THICKNESS, VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
     }
   }
+  swapped.warn();
 }
 
 void GWF2SWT7RP(int KPERIOD, int GRIDNUM) {

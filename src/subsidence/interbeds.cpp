@@ -139,6 +139,16 @@ void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD) {
   }
 }
 
+void SwappedStorages::note(const PromptBeds& beds) {
+  for (std::ptrdiff_t s = 1; s <= beds.layers.size(); ++s) {
+    const View1<const float> elastic = beds.elastic.slice(s).flat();
+    const View1<const float> virgin = beds.virgin.slice(s).flat();
+    const int above = (beds.layers(s) - 1) * int(elastic.size());
+    for (int i = 1; i <= elastic.size(); ++i)
+      note(above + i, double(elastic(i)), double(virgin(i)));
+  }
+}
+
 // Solvers are to close a hundred times as well as the heads need to be.
 GuessedHeads::GuessedHeads(int GRIDNUM)
     : grid_(select<GRIDDATA>(GRIDNUM)),

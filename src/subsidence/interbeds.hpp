@@ -89,6 +89,20 @@ bool may_fill(int layer, std::ptrdiff_t place);
 /// transient one begins.
 void lower_to_heads(const PromptBeds& beds, const GRIDDATA& grid, int KPERIOD);
 
+/// Beds give up more below the lowest head that they have known than above it. Where the input says
+/// the opposite, its two storages have most likely changed places.
+class SwappedStorages {
+ public:
+  void note(int cell, double elastic, double virgin) {
+    if (current<GRIDDATA>().IBOUND.flat()(cell) > 0 && virgin < elastic) swapped_.note(cell);
+  }
+  void note(const PromptBeds& beds);
+  void warn() const { swapped_.warn(); }
+
+ private:
+  OddCells swapped_{"INTERBEDS WHOSE VIRGIN STORAGE IS BELOW THE ELASTIC ONE"};
+};
+
 /// Before a steady period the starting heads are often a guess, but beds take them for known. Where
 /// they lie below the steady ones, nothing would compact before the heads fall as low again.
 class GuessedHeads {

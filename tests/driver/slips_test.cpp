@@ -102,6 +102,19 @@ TEST(Slips, InManyCellsAreToldOnce) {
       {"FHB", "1 1 0 0 0 0 0\n22 1 0\n0\n22 1 0\n1 2 3 0 -5\n", "SPECIFIED FLOWS IN DRY"},
       {"DRN", "2 0\n2\n1 1 2 5 -1\n1 1 3 5 -1\n",
        "NEGATIVE CONDUCTANCE: 2" + first + "1, COLUMN 2"},
+      // a depth of 3 m in place of an elevation; the other drain's elevation is rounded
+      {"DRN", "2 0\n2\n1 1 2 -1.05 1\n1 1 3 -3 1\n",
+       "BELOW THE BOTTOM OF THEIR CELL (IS IT A DEPTH, NOT AN ELEVATION?): 1" + first +
+           "1, COLUMN 3"},
+      // by two ways of conductance 1 and 0.5 the well draws the head down to -4, in a layer of 1 m
+      {"WEL", "1 0\n1\n1 1 2 -6\n",
+       "CONFINED CELLS WITH HEADS FAR BELOW THEIR BOTTOM, WHERE NO WATER CAN BE: 2" + first},
+      // beds without delay and with it, in three active cells
+      {"SUB",
+       "0 0 1 1 1 2\n1\n1\nCONSTANT 1\nCONSTANT 0\nCONSTANT 0.2\nCONSTANT 0.1\nCONSTANT 0\n"
+       "CONSTANT 0\n1 0.2 0.1\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\nCONSTANT 1\n"
+       "CONSTANT 1\n",
+       "INTERBEDS WHOSE VIRGIN STORAGE IS BELOW THE ELASTIC ONE: 6" + first},
       {"RIV", "2 0\n2\n1 1 2 5 1 5\n1 1 3 5 1 6\n", "ABOVE THE STAGE OF THEIR RIVER: 1" + first},
       {"RES",
        "         1         0         1\nINTERNAL 1 (FREE) 0\n0 1 2\n0 0 0\nCONSTANT 4\nCONSTANT 1\n"
@@ -131,6 +144,28 @@ TEST(Slips, InManyCellsAreToldOnce) {
     EXPECT_THAT(model.listing(), HasSubstr(warning));
     EXPECT_THAT(model.read("console"), HasSubstr(" THE LISTING HAS 1 WARNING."));
   }
+}
+
+// 10 m of rain find no way down: half a metre of pores takes 0.05 of them, and with a specific
+// storage of 1 the others raise the head by as much.
+TEST(Slips, ThatDamWaterAreShown) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.bottoms = {-1, -2};
+  grid.layer_heads = {"CONSTANT -0.5", "CONSTANT -5"};
+  grid.periods = {"10 10 1 TR"};
+  Model model(grid);
+  const std::string layer = "CONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0.1\nCONSTANT 0.1\n";
+  model.package("LPF", "0 -888 0\n1 1\n0 0\n1 1\n0 0\n1 1\n1 1 0\n" + layer + layer);
+  model.package("PCG", "50 30 1\n1E-5 1E-5 1 2 0 0 1\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 1\n");
+  model.run_well();
+  EXPECT_THAT(model.listing(),
+              HasSubstr("START DRY BENEATH WATER, WHICH CAN'T WET THEM FROM ABOVE: "
+                        "2. THE FIRST: LAYER 2, ROW 1, COLUMN 1"));
+  EXPECT_THAT(model.read("console"),
+              HasSubstr(" THE LISTING HAS 1 WARNING. THE WATER TABLE IN LAYER 1, ROW 1, COLUMN 1 "
+                        "STANDS 10 ABOVE THE LAND."));
 }
 
 TEST(Slips, ThatLoseOutputAreShown) {
