@@ -1,5 +1,6 @@
 #include "driver/closed_cells.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <vector>
@@ -86,6 +87,32 @@ std::string advice_on_closed_cells(int GRIDNUM) {
                   "THERE IS");
   return joined(" - GIVE WATER A WAY OUT OF ", cells,
                 ": IN A STEADY PERIOD THEIR HEADS RISE WITHOUT END");
+}
+
+bool hold_free_heads(int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  if (!grid.LAKES.empty()) return false;  // they answer the heads
+  const float* land = grid.top(1).data();
+  const int plane = grid.NCOLS * grid.NROWS;
+  double comes = 0, room = 0, water = 0;
+  for (int k = 1, cell = 0; k <= grid.NLAYS; ++k)
+    for (int i = 0; i < plane; ++i, ++cell) {
+      const int status = grid.IBOUND.data()[cell];
+      if (status == 0) continue;
+      if (status < 0 || grid.CELLDIAG.data()[cell] != 0) return false;
+      const double head = grid.HNEW.data()[cell];
+      comes -= grid.CELLRHS.data()[cell];
+      room += std::max(double(land[i]) - head, 0.0);
+      water += std::max(head - double(grid.bottom(k).data()[i]), 0.0);
+    }
+  const double store = comes > 0 ? comes / room : -comes / water;
+  if (!(store > 0) || std::isinf(store)) return false;
+  for (int i = 0; i < grid.NCELLS; ++i) {
+    if (grid.IBOUND.data()[i] == 0) continue;
+    grid.CELLDIAG.data()[i] -= store;
+    grid.CELLRHS.data()[i] -= store * grid.HNEW.data()[i];
+  }
+  return true;
 }
 
 bool has_runaway_head() {

@@ -9,6 +9,11 @@
 /// periods have them.
 std::string advice_on_closed_cells(int GRIDNUM);
 
+/// In a steady step nothing may hold the heads for the time being: they start below all rivers and
+/// drains, or wells have drained the ground below them. Then gives all cells a store that what
+/// comes in would fill up to about the land, or what is taken would empty. Returns whether it did.
+bool hold_free_heads(int GRIDNUM);
+
 /// Whether the solvers have closed with a head that no ground has. The reason why the time step has
 /// not converged then names the cell.
 bool has_runaway_head();

@@ -313,6 +313,12 @@ void advise_on_closed_cells(int unit = listing()) {
   if (!advice.empty()) put_line(unit, advice);
 }
 
+/// Where no water table moves, only the first iteration can find boundaries that the next one has.
+bool may_hold_heads(int KITERNO, int KPERIOD, int MXITER) {
+  const GRIDDATA& grid = current<GRIDDATA>();
+  return grid.SSFLAG(KPERIOD) != 0 && KITERNO < MXITER && (KITERNO == 1 || follows_head(grid));
+}
+
 /// Repeats the outer iteration until solvers and packages agree; returns whether they did. Without
 /// a flow package and a solver there is nothing to solve, and the heads stay.
 bool iterate(int KSTEP, int KPERIOD, int MXITER) {
@@ -322,11 +328,12 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   constexpr int MOST_SINGLE_CALLS = 50;
   const bool single_call = MXITER == 1;
   const int last = single_call ? MOST_SINGLE_CALLS : MXITER;
-  bool closed = false;
+  bool closed = false, is_held = false;
   int sweeps = 0;  // with the same equations
   for (int KITERNO = 1; KITERNO <= last; ++KITERNO, ++sweeps) {
     if (closed || KITERNO == last || !may_keep_equations(KITERNO, sweeps)) {
       formulate(KITERNO, KSTEP, KPERIOD);
+      is_held = may_hold_heads(KITERNO, KPERIOD, MXITER) && hold_free_heads(GRIDNUM);
       sweeps = 0;
     }
     const SolverResult result = solve(KITERNO, KSTEP, KPERIOD);
@@ -335,7 +342,7 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
       UHALT();
     }
     closed = result == SolverResult::converged;
-    const bool may_end = closed && sweeps == 0;
+    const bool may_end = closed && sweeps == 0 && !is_held;
     if (may_end && current<GRIDDATA>().active(ZOR)) ZOR2WELLCUT(GRIDNUM);
     if (may_end && is_settled(KPERIOD, KITERNO == last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
@@ -430,7 +437,9 @@ bool run_periods() {
     for (int KSTEP = 1; KSTEP <= grid.NSTEPS(KPERIOD); ++KSTEP) {
       start_step(KSTEP, KPERIOD);
       if (KPERIOD == 1 && KSTEP == 1) warn_of_dry_starts();
-      const bool converged = iterate(KSTEP, KPERIOD, MXITER) && !has_runaway_head();
+      const bool settled = iterate(KSTEP, KPERIOD, MXITER);
+      if (grid.active(SIP)) SIP7REPORT(KSTEP, KPERIOD, GRIDNUM);
+      const bool converged = settled && !has_runaway_head();
       finish_step(KSTEP, KPERIOD, converged);
       if (converged) {
         if (KPERIOD == 1 && KSTEP == 1) warn_of_dry_ground_below_water();

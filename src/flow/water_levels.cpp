@@ -276,13 +276,15 @@ void WaterLevels::settle_all() {
 
 /// Where water also seeps down, it may run off and sink in by turns. Then half of the way will do.
 void WaterLevels::calm(int i) {
-  constexpr int LONG = 10;
+  const int patience = layers_.down(layer_, i) != 0 ? 10 : 20;
   const double from = cells_.water[i], depth = level_[std::size_t(i)] - double(cells_.bottom[i]);
   float &way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
   const float last_way = way;
   way = float(std::log(depth / from));
-  if (times_formed_ <= LONG) return;
-  if (way * last_way < 0) part *= 0.7F;
+  if (times_formed_ <= patience) return;
+  const float ratio = last_way != 0 ? way / last_way : 0;
+  if (ratio < -0.5F) part *= 0.7F;
+  if (ratio > 0.7F && ratio <= 1) part = std::min(1.2F * part, 1.0F);
   if (part < 1) set_depth(i, from * std::exp(double(part * way)));
 }
 

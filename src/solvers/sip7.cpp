@@ -219,33 +219,9 @@ void report_failure(const SIPDATA& sip, const GRIDDATA& grid, int KITERNO) {
     report_not_finite("SIP", grid, KITERNO, first_not_finite(order, sip.residual, sip.change));
 }
 
-/// Sums up a time step that is over.
-void report_step(const SIPDATA& sip, const GRIDDATA& grid, int KSTEP, int KPERIOD, bool converged) {
-  const std::size_t count = sip.HCHGMAX.size();
-  if (KSTEP == 1) list_line(" ");
-  list_line(" ", integer(int(count), 5), " ITERATIONS FOR TIME STEP", integer(KSTEP, 4),
-            " IN STRESS PERIOD ", integer(KPERIOD, 4));
-  if (converged && KSTEP != grid.NSTEPS(KPERIOD) && KSTEP % sip.IHCPRINT != 0) return;
-  list_line(" ");
-  list_line(" MAXIMUM HEAD CHANGE FOR EACH ITERATION:");
-  list_line(" ");
-  list_line(" ", repeated("   HEAD CHANGE", 5));
-  list_line(" ", repeated(" LAYER,ROW,COL", 5));
-  list_line(" ", dashes(70));
-  const auto value = [&](std::size_t i) {
-    return std::string(general_unscaled(sip.HCHGMAX[i].value, is_wide(grid) ? 18 : 14, 4));
-  };
-  const auto place = [&](std::size_t i) { return " " + place_text(grid, sip.HCHGMAX[i].cell); };
-  list_groups(0, count, 5, {{" ", value}, {" ", place}});
-  list_line(" ");
-  if (!converged)
-    report_not_converged("SIP", grid, int(count),
-                         {{"LARGEST HEAD CHANGE", sip.HCHGMAX.back(), "HCLOSE", sip.HCLOSE}});
-}
-
 }  // namespace
 
-SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
+SolverResult SIP7AP(int KITERNO, int /*KSTEP*/, int /*KPERIOD*/, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   SIPDATA& sip = select<SIPDATA>(GRIDNUM);
   if (KITERNO == 1) sip.HCHGMAX.clear();
@@ -268,9 +244,35 @@ SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   }
   add_changes(sip, grid);
   sip.HCHGMAX.push_back(*change);
-  const bool converged = std::abs(change->value) <= double(sip.HCLOSE);
-  if (converged || KITERNO == sip.MXITER) report_step(sip, grid, KSTEP, KPERIOD, converged);
-  return converged ? SolverResult::converged : SolverResult::iterate;
+  return std::abs(change->value) <= double(sip.HCLOSE) ? SolverResult::converged
+                                                       : SolverResult::iterate;
+}
+
+void SIP7REPORT(int KSTEP, int KPERIOD, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const SIPDATA& sip = select<SIPDATA>(GRIDNUM);
+  if (sip.HCHGMAX.empty()) return;
+  const bool converged = std::abs(sip.HCHGMAX.back().value) <= double(sip.HCLOSE);
+  const std::size_t count = sip.HCHGMAX.size();
+  if (KSTEP == 1) list_line(" ");
+  list_line(" ", integer(int(count), 5), " ITERATIONS FOR TIME STEP", integer(KSTEP, 4),
+            " IN STRESS PERIOD ", integer(KPERIOD, 4));
+  if (converged && KSTEP != grid.NSTEPS(KPERIOD) && KSTEP % sip.IHCPRINT != 0) return;
+  list_line(" ");
+  list_line(" MAXIMUM HEAD CHANGE FOR EACH ITERATION:");
+  list_line(" ");
+  list_line(" ", repeated("   HEAD CHANGE", 5));
+  list_line(" ", repeated(" LAYER,ROW,COL", 5));
+  list_line(" ", dashes(70));
+  const auto value = [&](std::size_t i) {
+    return std::string(general_unscaled(sip.HCHGMAX[i].value, is_wide(grid) ? 18 : 14, 4));
+  };
+  const auto place = [&](std::size_t i) { return " " + place_text(grid, sip.HCHGMAX[i].cell); };
+  list_groups(0, count, 5, {{" ", value}, {" ", place}});
+  list_line(" ");
+  if (!converged)
+    report_not_converged("SIP", grid, int(count),
+                         {{"LARGEST HEAD CHANGE", sip.HCHGMAX.back(), "HCLOSE", sip.HCLOSE}});
 }
 
 bool has_nearly_solved(const SIPDATA& sip, int sweeps) {

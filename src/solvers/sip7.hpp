@@ -30,3 +30,5 @@ bool has_nearly_solved(const SIPDATA& sip, int sweeps);
 void SIP7AR(int GRIDNUM);
 /// One iteration: an approximate solution of the cell equations, which is added to the heads.
 SolverResult SIP7AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);
+/// Sums up a time step that is over.
+void SIP7REPORT(int KSTEP, int KPERIOD, int GRIDNUM);
