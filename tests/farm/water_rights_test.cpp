@@ -136,24 +136,32 @@ TEST(WaterRights, HoldWhereCanalsBranch) {
   }
 }
 
-// Without rights, the canal brings 100. Farm 1 leaves its share there, since it doesn't pay. Farm 3
-// stands further down and farm 4 at a branch; farm 2 has a canal of its own. What none of them
-// needs stays in the river.
+// Without rights. Farm 1 leaves its water in the canal, since it doesn't pay. Farm 3 stands further
+// down and farm 4 at a branch; farm 2 has a canal of its own. What nobody needs stays in the river.
 TEST(WaterPool, LeavesNeighboursTheirWater) {
-  RightsModel model(4, "CONSTANT 0", 4, 45,
-                    "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n3 1 0 0 0 0.5 0 0 2\n"
-                    "4 1 0 0 0 0.5 0 0 2\n1 0 0 2 1\n2 0 0 3 1\n3 0 0 2 2\n4 0 0 4 1\n",
-                    "0 0 4 1 1 2  0 1 0 0 -1 0");
-  model.package("SFR",
-                "6 4 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 1 1 2 1\n1 1 1 2 1 1\n1 1 2 2 2 1\n"
-                "1 1 3 3 1 1\n1 1 4 4 1 1\n4 0 0\n1 1 0 0 500 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n"
-                "2 1 0 1 0 100 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n"
-                "3 1 0 1 0 45 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n"
-                "4 1 0 2 0 45 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n");
-  model.run_well();
-  EXPECT_THAT(model.taken(), testing::Pointwise(testing::DoubleNear(0.01), {0., 45., 45., 45.}));
-  EXPECT_THAT(model.listing(),
-              testing::HasSubstr("diversion from segment#    2:          90.0000000"));
+  const struct {
+    int asked, diverted;
+    double last;
+  } CASES[] = {{100, 90, 45}, {70, 70, 25}};
+  for (const auto& c : CASES) {
+    RightsModel model(4, "CONSTANT 0", 4, 45,
+                      "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n"
+                      "3 1 0 0 0 0.5 0 0 2\n4 1 0 0 0 0.5 0 0 2\n"
+                      "1 0 0 2 1\n2 0 0 3 1\n3 0 0 2 2\n4 0 0 4 1\n",
+                      "0 0 4 1 1 2  0 1 0 0 -1 0");
+    std::ostringstream sfr;
+    sfr << "6 4 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 1 1 2 1\n1 1 1 2 1 1\n1 1 2 2 2 1\n"
+        << "1 1 3 3 1 1\n1 1 4 4 1 1\n4 0 0\n1 1 0 0 500 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
+    for (int canal = 2; canal <= 4; ++canal)
+      sfr << canal << " 1 0 " << canal / 4 + 1 << " 0 " << (canal == 2 ? c.asked : 45)
+          << " 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
+    model.package("SFR", sfr.str());
+    model.run_well();
+    EXPECT_THAT(model.taken(),
+                testing::Pointwise(testing::DoubleNear(0.01), {0., 45., 45., c.last}));
+    const std::string listing = model.listing(), title = "diversion from segment#    2:";
+    EXPECT_NEAR(std::stod(listing.substr(listing.rfind(title) + title.size())), c.diverted, 0.01);
+  }
 }
 
 // Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some
