@@ -29,7 +29,7 @@ class CanalWater {
   void take(int farm, double water);
   /// Tells what it leaves because it doesn't pay.
   void leave(int farm, const Sources& most, const Sources& used);
-  /// Lets the canals divert what the farms' rights need, or not divert what farms leave.
+  /// Tells the canals what to divert: what the farms' rights need, or less by what farms leave.
   void set_canals(int PERNUM, int STEPNUM);
 
  private:
