@@ -54,11 +54,11 @@ void let_take(Segment& diversion, double flow, double arriving) {
 CanalWater::CanalWater(SFRDATA& sfr, ZORDATA& zor) : sfr_(sfr), zor_(zor) {
   list_gates();
   for (Canal& canal : canals_) measure(canal);
-  if (zor.settings.has_rights()) {
+  if (zor.settings.has_rights())
     find_rivers();
-  } else {
-    for (Canal& canal : canals_) canal.flow += held_back(canal);
-  }
+  else if (zor.settings.keeps_pool())
+    for (Canal& canal : canals_)
+      if (canal.source == NONE) restore(canal);
 }
 
 void CanalWater::list_gates() {
@@ -131,14 +131,21 @@ void CanalWater::measure(Canal& canal) {
   }
 }
 
-/// What a canal would bring in addition if no farm left any water in the streams.
-double CanalWater::held_back(const Canal& canal) const {
-  const double more = canal.source == NONE ? 0 : held_back(canals_[gates_[canal.source].canal]);
+/// What reaches a gate when its canal begins with the flow that it has by now.
+double CanalWater::coming_to(const Gate& gate) const {
+  return std::max(canals_[gate.canal].flow - gate.lost - gate.down + gate.taken, 0.0);
+}
+
+/// Gives a canal the flow that it would have if no farm had left any water in the streams.
+void CanalWater::restore(Canal& canal) {
   const Segment& segment = segment_of(canal);
-  if (segment.input.SEGSRC <= 0) return more;
-  const double all = SGWF2SFR7DIVERT(segment.input.IPRIOR, segment.source_flow + more,
-                                     double(segment.input.inflow));
-  return std::max(all - segment.diverted_flow, 0.0);
+  const double there = canal.source == NONE ? segment.source_flow : coming_to(gates_[canal.source]);
+  const double most = segment.input.SEGSRC > 0 ? SGWF2SFR7DIVERT(segment.input.IPRIOR, there,
+                                                                 double(segment.input.inflow))
+                                               : there;
+  canal.flow = std::max(canal.flow, most);
+  for (std::size_t g = canal.first_gate; g < canal.end_gate; ++g)
+    if (gates_[g].next != NONE) restore(canals_[gates_[g].next]);
 }
 
 /// Finds the rivers as they are without farms, and what became of the canals' requests.
@@ -315,11 +322,6 @@ void CanalWater::open_canals() {
   }
 }
 
-/// What reaches a gate when its canal begins with the flow that it has by now.
-double CanalWater::coming_to(const Gate& gate) const {
-  return canals_[gate.canal].flow - gate.lost - gate.down + gate.taken;
-}
-
 /// What branches off from a canal gets what its farms need. Branches without farms share the rest,
 /// as they would share a river.
 void CanalWater::open_branches() {
@@ -355,7 +357,7 @@ void CanalWater::leave(int farm, const Sources& most, const Sources& used) {
 /// What a canal must bring to the segment that begins at this gate.
 double CanalWater::needed_by(const Gate& gate) const {
   const Segment& next = sfr_.segment(gate.segment);
-  const double coming = std::max(coming_to(gate), 0.0);
+  const double coming = coming_to(gate);
   if (next.input.SEGSRC > 0 && !can_be_asked(sfr_, next)) return coming;  // it takes a part of all
   const double flow = gate.next != NONE ? canals_[gate.next].flow
                                         : SGWF2SFR7DIVERT(next.input.IPRIOR, coming, next.inflow);

@@ -59,7 +59,8 @@ class CanalWater {
   void add_gate(int begin, Gate gate);
   double brought(int canal) const;
   void measure(Canal& canal);
-  double held_back(const Canal& canal) const;
+  double coming_to(const Gate& gate) const;
+  void restore(Canal& canal);
   void find_rivers();
   double missing_in(const Canal& canal) const;
 
@@ -76,7 +77,6 @@ class CanalWater {
   void note_decision(const Gate& gate, double wanted, double most, double needed);
   void hold_youngest();
   void open_canals();
-  double coming_to(const Gate& gate) const;
   void open_branches();
   double needed_by(const Gate& gate) const;
   void lower(Canal& canal);
