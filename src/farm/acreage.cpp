@@ -157,20 +157,24 @@ std::vector<FarmField> list_fields(const GRIDDATA& grid, const SFRDATA* sfr, con
 }
 
 // The areas irrigated from each source are the variables: those from wells come first, then those
-// from the canal.
+// from the canal. Water counts as the area that it serves where most is needed, so that the answer
+// doesn't depend on units.
 Sources find_best_acreage(std::vector<FarmField>& fields, const Sources& most,
                           const std::string& farm) {
   const int count = int(fields.size());
+  double most_needed = 0;
+  for (const FarmField& field : fields) most_needed = std::max(most_needed, field.need);
+  if (most_needed == 0) most_needed = 1;
   LinearProgram program;
   program.gains.resize(3 * fields.size());
   int source = 0;
   for (double Sources::*const of : SOURCES) {
-    LinearConstraint water{most.*of, {}};
+    LinearConstraint water{most.*of / most_needed, {}};
     for (int i = 0; i < count; ++i) {
       const FarmField& field = fields[std::size_t(i)];
       const int variable = source * count + i + 1;
       program.gains[std::size_t(variable - 1)] = field.gain.*of;
-      if (field.need != 0) water.terms.push_back({variable, field.need});
+      if (field.need != 0) water.terms.push_back({variable, field.need / most_needed});
     }
     program.at_most.push_back(std::move(water));
     ++source;

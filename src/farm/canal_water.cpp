@@ -6,10 +6,13 @@
 
 #include "farm/canals.hpp"
 #include "farm/rights_report.hpp"
+#include "utilities/listing.hpp"
 
 void forget_streams(ZORDATA& zor) {
   zor.river_losses.clear();
   zor.canal_promises.clear();
+  zor.canal_losses.clear();
+  zor.canal_needs.clear();
   for (FarmWater& water : zor.farm_waters) {
     water.canal_loss = {};
     water.right = {};
@@ -17,77 +20,153 @@ void forget_streams(ZORDATA& zor) {
 }
 
 void close_canals(SFRDATA& sfr, ZORDATA& zor) {
-  for (const HeadGate& gate : zor.head_gates) {
-    Segment& canal = sfr.segment(sfr.reach(gate.reach).segment);
-    if (can_be_asked(sfr, canal)) canal.inflow = 0;
-  }
+  for (int n = 1; n <= sfr.NSS; ++n)
+    if (is_canal(zor.canals, n) && can_be_asked(sfr, sfr.segment(n))) sfr.segment(n).inflow = 0;
   for (FarmWater& water : zor.farm_waters) water.supply.routed = 0;
 }
+
+namespace {
+
+/// What a diversion's source must have for a flow of 1. Where there is a little less than it asks
+/// for, one of all or nothing gets nothing.
+double margin_of(const Segment& diversion) {
+  return diversion.input.IPRIOR == all_or_nothing ? 1 + 1E-4 : 1;
+}
+
+/// Lets a diversion take this much of what arrives there, whatever its rule.
+void let_take(Segment& diversion, double flow, double arriving) {
+  switch (diversion.input.IPRIOR) {
+    case fraction_of_flow:
+      diversion.inflow = arriving > 0 ? flow / arriving : 0;
+      break;
+    case keep_minimum:
+      diversion.inflow = arriving - flow;
+      break;
+    default:
+      diversion.inflow = flow;
+  }
+}
+
+}  // namespace
 
 // --- What the last pass of the streams tells ---
 
 CanalWater::CanalWater(SFRDATA& sfr, ZORDATA& zor) : sfr_(sfr), zor_(zor) {
   list_gates();
-  for (const Canal& canal : canals_) measure(canal);
-  if (!zor.settings.has_rights()) return;
-  find_rivers();
-  // What farms return doesn't wait for their turn.
-  for (Gate& gate : gates_) gate.taken = gate.down = 0;
-  for (const Gate& gate : gates_)
-    take(gate.farm, std::min(zor.water(gate.farm).supply.routed, 0.0));
+  for (Canal& canal : canals_) measure(canal);
+  if (zor.settings.has_rights())
+    find_rivers();
+  else if (zor.settings.keeps_pool())
+    for (Canal& canal : canals_)
+      if (canal.source == NONE) restore(canal);
 }
 
 void CanalWater::list_gates() {
-  const bool has_rights = zor_.settings.has_rights();
-  places_.assign(zor_.farms.size(), zor_.head_gates.size());
-  for (const HeadGate& gate : zor_.head_gates) {
-    const Segment& segment = sfr_.segment(sfr_.reach(gate.reach).segment);
-    const bool is_diverted = can_be_asked(sfr_, segment);
-    const int begin = has_rights && !is_diverted ? gate.reach : segment.first_reach;
-    if (canals_.empty() || canals_.back().begin != begin) {
-      const double flow = !has_rights   ? sfr_.reach(begin).mean.inflow
-                          : is_diverted ? segment.DIVQ
-                                        : water_for_gates(sfr_, zor_, begin);
-      canals_.push_back({begin, gates_.size(), 0, flow});
+  places_.assign(zor_.farms.size(), NONE);
+  std::vector<std::size_t> canals(sfr_.segments.size() + 1, NONE);
+  auto next = zor_.head_gates.begin();
+  for (int n = 1; n <= sfr_.NSS; ++n) {
+    const Segment& segment = sfr_.segment(n);
+    const int end = segment.first_reach + segment.reaches;
+    const bool has_canal = is_canal(zor_.canals, n);
+    for (; next != zor_.head_gates.end() && next->reach < end; ++next) {
+      const bool is_whole = has_canal || !zor_.settings.has_rights();
+      places_[std::size_t(next->farm - 1)] = gates_.size();
+      add_gate(is_whole ? segment.first_reach : next->reach, {next->reach, next->farm});
     }
-    places_[std::size_t(gate.farm - 1)] = canals_.back().last_gate = gates_.size();
-    gates_.push_back({gate.reach, gate.farm, canals_.size() - 1});
+    if (!has_canal) continue;
+    for (const int d : sfr_.network.diversions(n)) add_gate(segment.first_reach, {end - 1, 0, d});
+    const int below = segment.input.SEGOUT;
+    if (below > 0 && below <= sfr_.NSS && sfr_.segment(below).input.SEGSRC == 0 &&
+        zor_.canals[std::size_t(below)] == n)
+      add_gate(segment.first_reach, {end - 1, 0, below});
+    canals[std::size_t(n)] = canals_.size() - 1;
+  }
+  for (std::size_t g = 0; g < gates_.size(); ++g) {
+    Gate& gate = gates_[g];
+    if (gate.segment == 0) continue;
+    gate.next = canals[std::size_t(gate.segment)];
+    if (gate.next != NONE) canals_[gate.next].source = g;
   }
 }
 
-void CanalWater::measure(const Canal& canal) {
-  double above = 0, down = 0;  // taken before this reach, and down to this gate
-  double arriving = 0;         // at this reach
+void CanalWater::add_gate(int begin, Gate gate) {
+  if (canals_.empty() || canals_.back().begin != begin) canals_.push_back({begin, gates_.size()});
+  canals_.back().end_gate = gates_.size() + 1;
+  gate.canal = canals_.size() - 1;
+  gates_.push_back(gate);
+}
+
+/// What entered a canal in the last pass from the river or canal that brings its water.
+double CanalWater::brought(int canal) const {
+  const Segment& segment = sfr_.segment(canal);
+  if (segment.input.SEGSRC > 0) return segment.DIVQ;
+  return sfr_.segment(zor_.canals[std::size_t(canal)]).SEGQOUT;
+}
+
+void CanalWater::measure(Canal& canal) {
+  const int number = number_of(canal);
+  canal.flow = is_canal(zor_.canals, number) ? brought(number)
+               : zor_.settings.has_rights()  ? water_for_gates(sfr_, zor_, canal.begin)
+                                             : sfr_.reach(canal.begin).mean.inflow;
+  double above = 0, down = 0;  // taken before this place, and down to this gate
   int reach = 0;
-  for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g) {
+  for (std::size_t g = canal.first_gate; g < canal.end_gate; ++g) {
     Gate& gate = gates_[g];
-    if (gate.reach != std::exchange(reach, gate.reach)) {
-      above = down;
-      arriving = water_for_gates(sfr_, zor_, reach);
+    if (gate.reach != std::exchange(reach, gate.reach) || gate.segment > 0) above = down;
+    if (gate.segment == 0) {
+      gate.arriving = water_for_gates(sfr_, zor_, reach);
+      gate.taken = delivered_by_canal(sfr_, zor_, gate.farm);
+      gate.loss = &zor_.water(gate.farm).canal_loss;
+    } else {
+      const Gate* const before = g > canal.first_gate ? &gates_[g - 1] : nullptr;
+      gate.arriving = before != nullptr && before->segment > 0 ? before->arriving - before->taken
+                                                               : sfr_.reach(reach).mean.outflow;
+      gate.taken = brought(gate.segment);
+      gate.loss = &zor_.canal_losses[gate.segment];
     }
-    gate.taken = delivered_by_canal(sfr_, zor_, gate.farm);
     gate.down = down += gate.taken;
-    gate.arriving = arriving;
-    CanalLoss& loss = zor_.water(gate.farm).canal_loss;
-    loss.learn(canal.flow - above - gate.arriving, gate.arriving);
-    gate.lost = zor_.settings.has_rights() ? loss.expected() : loss.least();
+    gate.loss->learn(canal.flow - above - gate.arriving, gate.arriving);
+    gate.lost = zor_.settings.has_rights() ? gate.loss->expected() : gate.loss->least();
   }
+}
+
+/// What reaches a gate when its canal begins with the flow that it has by now.
+double CanalWater::coming_to(const Gate& gate) const {
+  return std::max(canals_[gate.canal].flow - gate.lost - gate.down + gate.taken, 0.0);
+}
+
+/// Gives a canal the flow that it would have if no farm had left any water in the streams.
+void CanalWater::restore(Canal& canal) {
+  const Segment& segment = segment_of(canal);
+  const double there = canal.source == NONE ? segment.source_flow : coming_to(gates_[canal.source]);
+  const double most = segment.input.SEGSRC > 0 ? SGWF2SFR7DIVERT(segment.input.IPRIOR, there,
+                                                                 double(segment.input.inflow))
+                                               : there;
+  canal.flow = std::max(canal.flow, most);
+  for (std::size_t g = canal.first_gate; g < canal.end_gate; ++g)
+    if (gates_[g].next != NONE) restore(canals_[gates_[g].next]);
 }
 
 /// Finds the rivers as they are without farms, and what became of the canals' requests.
 void CanalWater::find_rivers() {
   std::vector<GateWater> waters;
   for (const Gate& gate : gates_) {
+    if (gate.farm == 0) continue;
     if (waters.empty() || waters.back().reach != gate.reach)
       waters.push_back({gate.reach, gate.arriving, 0});
     waters.back().taken += std::max(gate.taken, 0.0);
   }
-  rivers_.emplace(sfr_, waters, zor_.river_losses);
+  rivers_.emplace(sfr_, zor_.canals, waters, zor_.river_losses);
   for (Canal& canal : canals_) {
     canal.flow = 0;
-    const double missing = missing_in(canal);
+    const double missing = canal.source == NONE ? missing_in(canal) : 0;
     if (missing > zor_.settings.PCLOSE) zor_.canal_promises[canal.begin].learn(missing);
   }
+  // What farms return doesn't wait for their turn.
+  for (Gate& gate : gates_) gate.taken = gate.down = 0;
+  for (Gate& gate : gates_)
+    if (gate.farm > 0) take(gate, std::min(zor_.water(gate.farm).supply.routed, 0.0));
 }
 
 /// What the canal, or its farms if they stand at the river, asked for and didn't get.
@@ -95,7 +174,7 @@ double CanalWater::missing_in(const Canal& canal) const {
   const Segment& segment = segment_of(canal);
   if (can_be_asked(sfr_, segment)) return segment.inflow - segment.DIVQ;
   double missing = 0;
-  for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g)
+  for (std::size_t g = canal.first_gate; g < canal.end_gate; ++g)
     missing += zor_.water(gates_[g].farm).supply.routed - gates_[g].taken;
   return missing;
 }
@@ -104,36 +183,35 @@ double CanalWater::missing_in(const Canal& canal) const {
 
 CanalWater::Gate* CanalWater::gate_of(int farm) {
   const std::size_t place = places_[std::size_t(farm - 1)];
-  return place < gates_.size() ? &gates_[place] : nullptr;
+  return place == NONE ? nullptr : &gates_[place];
 }
 
-/// The most that a canal can begin with.
-double CanalWater::most_in(const Canal& canal) const {
+/// The most that a canal can begin with. Hopes are for beds that take less than feared.
+double CanalWater::most_in(const Canal& canal, bool hopes) const {
   if (!rivers_) return canal.flow;
-  const double more = rivers_->most_for(canal.begin) - zor_.canal_promises[canal.begin].missing();
-  // Where there is a little less than such a canal asks for, it gets nothing.
-  const double margin = segment_of(canal).input.IPRIOR == all_or_nothing ? 1E-4 : 0;
-  return canal.flow + std::max((1 - margin) * more, 0.0);
+  const double margin = margin_of(segment_of(canal));
+  const double more =
+      canal.source == NONE
+          ? rivers_->most_for(canal.begin) - zor_.canal_promises[canal.begin].missing()
+          : most_at(gates_[canal.source], hopes) - margin * canal.flow;
+  return canal.flow + std::max(more / margin, 0.0);
+}
+
+/// The most that can be taken at a gate.
+double CanalWater::most_at(const Gate& gate, bool hopes) const {
+  const double lost = hopes ? gate.loss->hoped() : gate.lost;
+  return most_in(canals_[gate.canal], hopes) - needed_for(gate, lost) + gate.taken;
 }
 
 /// What a canal must begin with so that water reaches this gate if so much is lost on the way. With
-/// rights it must also reach the farms further down that have taken theirs.
+/// rights it must also reach the gates further down where water is taken by now.
 double CanalWater::needed_for(const Gate& gate, double lost) const {
-  const std::size_t last = canals_[gate.canal].last_gate;
   double needed = lost + gate.down;
   if (!rivers_) return needed;
-  for (auto g = std::size_t(&gate - gates_.data()) + 1; g <= last; ++g) {
+  for (auto g = std::size_t(&gate - gates_.data()) + 1; g < canals_[gate.canal].end_gate; ++g) {
     const Gate& other = gates_[g];
     if (other.taken > 0) needed = std::max(needed, other.lost + other.down);
   }
-  return needed;
-}
-
-double CanalWater::needed_in(int segment) const {
-  double needed = 0;
-  for (const Gate& gate : gates_)
-    if (gate.taken > 0 && sfr_.reach(gate.reach).segment == segment)
-      needed = std::max(needed, gate.lost + gate.down);
   return needed;
 }
 
@@ -154,27 +232,39 @@ double CanalWater::offer(int farm, double wanted) {
   if (there > 0) return there > drop ? std::min(there, water.right.most()) : 0;
   // Perhaps the bed takes less than feared. A pass with all that the river has shows it, if nobody
   // else takes any.
-  if (most - needed_for(*gate, water.canal_loss.hoped()) + gate->taken > 0) {
-    divert(canal, most);
-    canal.is_tried = true;
-  }
+  if (most_at(*gate, true) > 0) fill(canal);
   return 0;
 }
 
 void CanalWater::take(int farm, double water) {
-  Gate* const gate = gate_of(farm);
-  if (gate == nullptr || water == gate->taken) return;
-  Canal& canal = canals_[gate->canal];
-  const double change = water - std::exchange(gate->taken, water);
-  for (Gate* below = gate; below <= &gates_[canal.last_gate]; ++below) below->down += change;
-  if (rivers_ && water > 0) divert(canal, needed_for(*gate, gate->lost));
+  if (Gate* const gate = gate_of(farm); gate != nullptr) take(*gate, water);
 }
 
-/// Lets a canal begin with this much, unless it has more.
+void CanalWater::take(Gate& gate, double water) {
+  if (water == gate.taken) return;
+  const Canal& canal = canals_[gate.canal];
+  const double change = water - std::exchange(gate.taken, water);
+  for (auto g = std::size_t(&gate - gates_.data()); g < canal.end_gate; ++g)
+    gates_[g].down += change;
+  if (rivers_ && water > 0) divert(canals_[gate.canal], needed_for(gate, gate.lost));
+}
+
+/// Lets a canal begin with this much, unless it has more, or all that there is.
 void CanalWater::divert(Canal& canal, double flow) {
-  if (flow <= canal.flow) return;
-  rivers_->take(canal.begin, flow - canal.flow);
+  if (flow <= canal.flow || canal.is_tried) return;
+  if (canal.source == NONE)
+    rivers_->take(canal.begin, flow - canal.flow);
+  else
+    take(gates_[canal.source], margin_of(segment_of(canal)) * flow);
   canal.flow = flow;
+}
+
+/// Lets a canal, and those that bring its water, carry all that they can.
+void CanalWater::fill(Canal& canal) {
+  const double most = most_in(canal, true);
+  if (canal.source != NONE) fill(canals_[gates_[canal.source].canal]);
+  divert(canal, most);
+  canal.is_tried = true;
 }
 
 void CanalWater::note_decision(const Gate& gate, double wanted, double most, double needed) {
@@ -202,8 +292,10 @@ void CanalWater::hold_youngest() {
   const double PCLOSE = zor_.settings.PCLOSE;
   int youngest = 0, filling = zor_.settings.NFARM;  // whose canal takes more from pass to pass
   for (const Gate& gate : gates_)
-    if (gate.taken > 0 && gate.arriving <= 0) filling = std::min(filling, gate.farm);
+    if (gate.farm > 0 && gate.taken > 0 && gate.arriving <= 0)
+      filling = std::min(filling, gate.farm);
   for (const Gate& gate : gates_) {
+    if (gate.farm == 0) continue;
     FarmWater& water = zor_.water(gate.farm);
     const double before = std::max(water.diverted, 0.0), now = std::max(gate.taken, 0.0);
     if (std::fabs(now - before) <= PCLOSE) continue;
@@ -214,23 +306,102 @@ void CanalWater::hold_youngest() {
   if (youngest > 0) zor_.water(youngest).right.hold(gate_of(youngest)->taken);
 }
 
-void CanalWater::open_canals(int PERNUM, int STEPNUM) {
-  zor_.open.rights = {};
-  if (!rivers_) return;
-  hold_youngest();
+void CanalWater::open_canals() {
   for (const Canal& canal : canals_) {
     Segment& segment = segment_of(canal);
-    if (!can_be_asked(sfr_, segment)) continue;
+    if (canal.source != NONE || !can_be_asked(sfr_, segment)) continue;
     const double asked = std::exchange(segment.inflow, canal.flow);
     double change = std::fabs(canal.flow - asked);
     double all = std::max(canal.flow, asked);
-    for (std::size_t g = canal.first_gate; g <= canal.last_gate; ++g)
-      all = std::max(all, zor_.water(gates_[g].farm).supply.demand);
+    for (std::size_t g = canal.first_gate; g < canal.end_gate; ++g)
+      if (gates_[g].farm > 0) all = std::max(all, zor_.water(gates_[g].farm).supply.demand);
     if (canal.is_tried) all = change = std::max(all, change);
     if (change > zor_.settings.PCLOSE && change > zor_.open.rights.share * all)
-      zor_.open.rights = {change / all, "THE CANAL IN STREAM SEGMENT " +
-                                            std::to_string(sfr_.reach(canal.begin).segment)};
+      zor_.open.rights = {change / all,
+                          "THE CANAL IN STREAM SEGMENT " + std::to_string(number_of(canal))};
   }
+}
+
+/// What branches off from a canal gets what its farms need. Branches without farms share the rest,
+/// as they would share a river.
+void CanalWater::open_branches() {
+  for (Gate& gate : gates_) {
+    if (gate.segment == 0) continue;
+    Segment& branch = sfr_.segment(gate.segment);
+    if (branch.input.SEGSRC == 0) continue;
+    double flow = 0;
+    if (gate.next != NONE) {
+      flow = canals_[gate.next].flow;
+    } else {
+      const double rest = canals_[gate.canal].flow - needed_for(gate, gate.lost);
+      flow = SGWF2SFR7DIVERT(branch.input.IPRIOR, std::max(rest, 0.0), double(branch.input.inflow));
+      take(gate, flow);
+    }
+    let_take(branch, flow, coming_to(gate));
+  }
+}
+
+// --- Water that doesn't pay ---
+
+void CanalWater::leave(int farm, const Sources& most, const Sources& used) {
+  const Gate* const gate = gate_of(farm);
+  if (gate == nullptr) return;
+  Canal& canal = canals_[gate->canal];
+  canal.left += most.canal - used.canal;
+  canal.is_chosen = true;
+  list_line(" divper : ", general(double(segment_of(canal).input.inflow), 15, 7));
+  list_line(" ", general(canal.left, 15, 7), general(most.canal, 15, 7), general(used.canal, 15, 7),
+            "  1");
+}
+
+/// What a canal must bring to the segment that begins at this gate.
+double CanalWater::needed_by(const Gate& gate) const {
+  const Segment& next = sfr_.segment(gate.segment);
+  const double coming = coming_to(gate);
+  if (next.input.SEGSRC > 0 && !can_be_asked(sfr_, next)) return coming;  // it takes a part of all
+  const double flow = gate.next != NONE ? canals_[gate.next].flow
+                                        : SGWF2SFR7DIVERT(next.input.IPRIOR, coming, next.inflow);
+  return margin_of(next) * flow;
+}
+
+/// Leaves in the streams what farms left, as far as nobody further down has needed it in this step:
+/// for a drop at its end a canal would rise and fall for ever.
+void CanalWater::lower(Canal& canal) {
+  const double all = canal.flow;
+  double& needed = zor_.canal_needs[canal.begin];
+  for (std::size_t g = canal.first_gate; g < canal.end_gate; ++g) {
+    Gate& gate = gates_[g];
+    if (gate.next != NONE) {
+      lower(canals_[gate.next]);
+      canal.left += canals_[gate.next].left;
+    }
+    if (gate.segment > 0) take(gate, needed_by(gate));
+    if (gate.taken > 0) needed = std::max(needed, gate.lost + gate.down);
+  }
+  Segment& segment = segment_of(canal);
+  const bool goes_on = segment.input.SEGSRC == 0;
+  canal.flow = std::clamp(goes_on ? needed : std::max(all - canal.left, needed), 0.0, all);
+  if (!can_be_asked(sfr_, segment)) return;
+  segment.inflow = canal.flow < all ? canal.flow : double(segment.input.inflow);
+  zor_.SEGQFARM[std::size_t(number_of(canal) - 1)] = segment.inflow;
+}
+
+// --- What the streams are told ---
+
+void CanalWater::set_canals(int PERNUM, int STEPNUM) {
+  zor_.open.rights = {};
+  if (rivers_) {
+    hold_youngest();
+    open_canals();
+    open_branches();
+  } else if (zor_.settings.keeps_pool()) {
+    for (Canal& canal : canals_)
+      if (canal.source == NONE && is_canal(zor_.canals, number_of(canal))) lower(canal);
+  }
+  for (const Canal& canal : canals_)
+    if (canal.is_chosen)
+      list_line("diversion from segment# ", integer(number_of(canal), 4), ":",
+                fixed(segment_of(canal).inflow, 20, 7));
   for (RightsDecision& decision : decisions_) {
     decision.taken = gate_of(decision.farm)->taken;
     decision.diverted = sfr_.segment(decision.canal).inflow;

@@ -8,6 +8,28 @@ bool can_be_asked(const SFRDATA& sfr, const Segment& segment) {
          input.IPRIOR != keep_minimum;
 }
 
+std::vector<int> find_canals(const SFRDATA& sfr, const std::vector<int>& served) {
+  std::vector<int> sources(sfr.segments.size() + 1, not_a_canal);
+  std::vector<bool> leads_to_farms(sources.size());
+  for (const int n : served) leads_to_farms[std::size_t(n)] = true;
+  for (const int n : sfr.network.order) {
+    const SegmentInput& input = sfr.segment(n).input;
+    const View1<const int> feeders = sfr.network.feeders(n);
+    const bool goes_on = input.SEGSRC == 0 && input.inflow <= 0 && feeders.size() == 1;
+    const int above = goes_on ? *feeders.begin() : input.SEGSRC;
+    if (above > 0 && above <= sfr.NSS && is_canal(sources, above))
+      sources[std::size_t(n)] = above;
+    else if (leads_to_farms[std::size_t(n)] && can_be_asked(sfr, sfr.segment(n)))
+      sources[std::size_t(n)] = river_source;
+  }
+  for (auto n = sfr.network.order.rbegin(); n != sfr.network.order.rend(); ++n) {
+    int& source = sources[std::size_t(*n)];
+    if (!leads_to_farms[std::size_t(*n)]) source = not_a_canal;
+    if (source > 0) leads_to_farms[std::size_t(source)] = true;
+  }
+  return sources;
+}
+
 namespace {
 
 /// What rounding leaves of a river is nothing: for that, others upstream would go without theirs.
@@ -20,9 +42,10 @@ double rest_of(double flow, double gone) { return flow - gone > 1E-6 * flow ? fl
 /// Runs down the rivers, as the water does.
 class RiverWater::Survey {
  public:
-  Survey(const SFRDATA& sfr, const std::vector<GateWater>& gates, std::vector<double>& losses,
-         RiverWater& rivers)
+  Survey(const SFRDATA& sfr, const std::vector<int>& canals, const std::vector<GateWater>& gates,
+         std::vector<double>& losses, RiverWater& rivers)
       : sfr_(sfr),
+        canals_(canals),
         gates_(gates),
         losses_(losses),
         rivers_(rivers),
@@ -57,9 +80,7 @@ class RiverWater::Survey {
     const auto end = first_from(segment.first_reach + segment.reaches);
     return {gates_.data() + (begin - gates_.begin()), {Range(int(end - begin))}};
   }
-  bool is_canal(int n) const {
-    return gates_on(n).size() > 0 && can_be_asked(sfr_, sfr_.segment(n));
-  }
+  bool is_canal(int n) const { return ::is_canal(canals_, n); }
   /// The first place of a segment further down. In a ring one link leads back, and ends here.
   std::size_t begin_of(int n) const {
     const std::size_t first = first_[std::size_t(n)];
@@ -98,13 +119,13 @@ class RiverWater::Survey {
     Place place;
     if (is_canal(d)) {
       rivers_.begins_[diversion.first_reach] = places_.size();
+      if (is_canal(diversion.input.SEGSRC) && diversion.DIVQ > 0) left_ = 0;  // as at its gates
     } else {
       const int rule = diversion.input.IPRIOR;
-      place.diverted = SGWF2SFR7DIVERT(rule, left_, diversion.inflow);
+      const auto asked = double(diversion.input.inflow);
+      place.diverted = SGWF2SFR7DIVERT(rule, left_, asked);
       place.town = begin_of(d);
-      place.share = rule == keep_minimum       ? 1
-                    : rule == fraction_of_flow ? std::min(diversion.inflow, 1.0)
-                                               : 0;
+      place.share = rule == keep_minimum ? 1 : rule == fraction_of_flow ? std::min(asked, 1.0) : 0;
     }
     more_[std::size_t(d)] += place.diverted - diversion.DIVQ;
     place.left = left_ -= place.diverted;
@@ -113,6 +134,7 @@ class RiverWater::Survey {
   }
 
   const SFRDATA& sfr_;
+  const std::vector<int>& canals_;
   const std::vector<GateWater>& gates_;
   std::vector<double>& losses_;
   RiverWater& rivers_;
@@ -123,9 +145,9 @@ class RiverWater::Survey {
   double left_ = 0;                 ///< what does so without farms
 };
 
-RiverWater::RiverWater(const SFRDATA& sfr, const std::vector<GateWater>& gates,
-                       std::vector<double>& losses) {
-  Survey(sfr, gates, losses, *this).run();
+RiverWater::RiverWater(const SFRDATA& sfr, const std::vector<int>& canals,
+                       const std::vector<GateWater>& gates, std::vector<double>& losses) {
+  Survey(sfr, canals, gates, losses, *this).run();
 }
 
 // --- Canal by canal ---

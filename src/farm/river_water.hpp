@@ -12,6 +12,15 @@
 /// carries.
 bool can_be_asked(const SFRDATA& sfr, const Segment& segment);
 
+/// What brings the water of a segment, where farms decide how much it carries.
+enum CanalSource : int { not_a_canal = -1, river_source };
+/// Finds the canals that lead to farms: for each segment a CanalSource, or the number of the canal
+/// that it branches off from or goes on from. `served` are the segments with head gates.
+std::vector<int> find_canals(const SFRDATA& sfr, const std::vector<int>& served);
+inline bool is_canal(const std::vector<int>& canals, int segment) {
+  return canals[std::size_t(segment)] != not_a_canal;
+}
+
 /// What farms found at a reach in the streams' last pass, and took of it.
 struct GateWater {
   int reach = 0;
@@ -25,7 +34,8 @@ class RiverWater {
   /// `losses` are those above each place where water can leave a river. Where it fell dry, the most
   /// so far count: the bed might take more than the river had, and water promised further down
   /// would be given away and taken back for ever.
-  RiverWater(const SFRDATA& sfr, const std::vector<GateWater>& gates, std::vector<double>& losses);
+  RiverWater(const SFRDATA& sfr, const std::vector<int>& canals,
+             const std::vector<GateWater>& gates, std::vector<double>& losses);
 
   /// The most that a canal can still take, so that older ones lose nothing. Water that would not
   /// reach them is free.

@@ -8,6 +8,7 @@
 
 #include "farm/cells.hpp"
 #include "farm/farm_files.hpp"
+#include "farm/river_water.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/warnings.hpp"
 
@@ -227,6 +228,9 @@ void find_farm_reaches(int KPERIOD, const SFRDATA& sfr, ZORDATA& zor) {
     if (unit) report_farm_reaches(*unit, KPERIOD, f, sfr, zor);
   }
   std::sort(zor.head_gates.begin(), zor.head_gates.end());
+  std::vector<int> served;
+  for (const HeadGate& gate : zor.head_gates) served.push_back(sfr.reach(gate.reach).segment);
+  zor.canals = find_canals(sfr, served);
   if (unit)
     for (int i = 0; i < 3; ++i) put_line(*unit);
 }

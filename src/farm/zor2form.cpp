@@ -111,48 +111,8 @@ Request leave_fallow(const FarmCall& call, int f, const Supply& first) {
   return {demand};
 }
 
-/// Canal water that farms leave because it doesn't pay. Their canals ask for less.
-class WaterPool {
- public:
-  WaterPool(const FarmCall& call, const CanalWater* canals) : call_(call), canals_(canals) {}
-
-  /// Farms that follow each other on a segment are taken together.
-  void add(int f, const Sources& most, const Sources& used) {
-    const int gate = call_.zor.farm(f).head_gate;
-    if (gate == 0) return;
-    const int segment = call_.sfr->reach(gate).segment;
-    if (segment != segment_) close();
-    segment_ = segment;
-    left_ += most.canal - used.canal;
-    list_line(" divper : ", general(double(call_.sfr->segment(segment).input.inflow), 15, 7));
-    list_line(" ", general(left_, 15, 7), general(most.canal, 15, 7), general(used.canal, 15, 7),
-              "  1");
-  }
-  void close() {
-    if (segment_ == 0) return;
-    Segment& segment = call_.sfr->segment(segment_);
-    const bool is_diversion = !call_.zor.settings.has_rights() && can_be_asked(*call_.sfr, segment);
-    const auto asked = double(segment.input.inflow);
-    if (is_diversion && segment.inflow <= asked) {
-      // Farms leave the same water in each iteration: it counts once, as far as no other takes it.
-      const double least = std::max(asked - left_, canals_->needed_in(segment_));
-      segment.inflow = std::clamp(least, 0.0, segment.inflow);
-      call_.zor.SEGQFARM[std::size_t(segment_ - 1)] = segment.inflow;
-    }
-    list_line("diversion from segment# ", integer(segment_, 4), ":", fixed(segment.inflow, 20, 7));
-    segment_ = 0;
-    left_ = 0;
-  }
-
- private:
-  const FarmCall& call_;
-  const CanalWater* canals_;
-  int segment_ = 0;
-  double left_ = 0;
-};
-
 /// Keeps the land that is worth its water.
-Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPool& pool) {
+Request choose_acreage(const FarmCall& call, int f, const Supply& first, CanalWater* canals) {
   ZORDATA& zor = call.zor;
   FarmWater& water = zor.water(f);
   const auto at_least_0 = [](double available) { return available < NOTHING ? 0 : available; };
@@ -167,7 +127,7 @@ Request choose_acreage(const FarmCall& call, int f, const Supply& first, WaterPo
     water.chosen = {most, find_best_acreage(water.fields, most, name)};
   const Sources& used = water.chosen->used;
   report_acreage(zor, {call.PERNUM, call.STEPNUM, f}, water.fields, most, used);
-  if (zor.settings.keeps_pool()) pool.add(f, most, used);
+  if (canals && zor.settings.keeps_pool()) canals->leave(f, most, used);
   list_correction(
       zor, most.sum() - used.sum() > NOTHING ? Correction::more_than_pays : Correction::all_used);
   return keep_best_acreage(water.fields, zor);
@@ -194,20 +154,11 @@ Supply share_shortage(const FarmCall& call, int f, Request request, double canal
   return supply;
 }
 
-/// Whether the pool has lowered the farm's canal.
-bool leaves_water(const FarmCall& call, int f) {
-  const int gate = call.zor.farm(f).head_gate;
-  if (gate == 0 || !call.zor.settings.keeps_pool() || call.zor.settings.has_rights()) return false;
-  const Segment& canal = call.sfr->segment(call.sfr->reach(gate).segment);
-  return canal.inflow < double(canal.input.inflow);
-}
-
 void supply_farms(const FarmCall& call) {
   ZORDATA& zor = call.zor;
   const FarmSettings& settings = zor.settings;
   std::optional<CanalWater> canals;
   if (call.sfr != nullptr) canals.emplace(*call.sfr, zor);
-  WaterPool pool(call, canals ? &*canals : nullptr);
   for (int f = 1; f <= settings.NFARM; ++f) {
     FarmWater& water = zor.water(f);
     water.decision.reset();
@@ -222,15 +173,15 @@ void supply_farms(const FarmCall& call) {
     const bool is_short = lacks_water_for_land(settings, first, water.QMAXF);
     const bool less_land = water.land_choice.gives_up_land(is_short);
     if (less_land)
-      request = settings.chooses_acreage() ? choose_acreage(call, f, first, pool)
-                                           : leave_fallow(call, f, first);
+      request = settings.chooses_acreage()
+                    ? choose_acreage(call, f, first, canals ? &*canals : nullptr)
+                    : leave_fallow(call, f, first);
     water.supply = share_shortage(call, f, request, there);
     if (!less_land && water.supply.demand >= full.demand) {
       water.before_shortage.reset();
     } else {
-      // Where land stays given up, or water in the stream, this no longer shows the shortage.
-      const bool shows_all = is_short == less_land && !leaves_water(call, f);
-      if ((shows_all || !water.before_shortage) && !zor.open.lacks_well_fields())
+      // Where land stays given up, this no longer shows the shortage.
+      if ((is_short == less_land || !water.before_shortage) && !zor.open.lacks_well_fields())
         water.before_shortage = less_land ? first : full;
       water.efficiency = efficiency_now(zor, zor.farm(f));
       list_supply(zor, f, water.supply);
@@ -238,8 +189,7 @@ void supply_farms(const FarmCall& call) {
     }
     if (canals) canals->take(f, water.supply.routed);
   }
-  pool.close();
-  if (canals) canals->open_canals(call.PERNUM, call.STEPNUM);
+  if (canals) canals->set_canals(call.PERNUM, call.STEPNUM);
 }
 
 /// What farms know when a time step begins decides which land they water.

@@ -288,7 +288,10 @@ struct ZORDATA {
   std::vector<CellWater> cell_waters;  ///< of each of the cells
   std::vector<FarmWater> farm_waters;
   std::vector<HeadGate> head_gates;              ///< by reach
+  std::vector<int> canals;                       ///< what `find_canals` found for the period
   std::map<int, BrokenPromises> canal_promises;  ///< by the reach that a canal begins with
+  std::map<int, double> canal_needs;             ///< the most in this step, by the same reach
+  std::map<int, CanalLoss> canal_losses;         ///< up to where a canal's end feeds this segment
   std::vector<double> river_losses;              ///< above each place where water can be taken
   OpenMatters open;
 

@@ -6,6 +6,7 @@
 #include <optional>
 #include <random>
 
+#include "farm/acreage.hpp"
 #include "gtest/gtest.h"
 
 namespace {
@@ -75,6 +76,19 @@ TEST(LinearProgram, TellsWhenThereIsNoOptimum) {
   EXPECT_EQ(LINOPT({{NAN, 1}, {{5, {{1, 1}, {2, 1}}}}, {}, {}}).result, Optimum::lost);
   // Nothing can enter: no gain is above 0.
   EXPECT_EQ(LINOPT({{-1, 0}, {{5, {{1, 1}}}}, {}, {}}).gain, 0);
+}
+
+// Water for half of a field that lacks a hundredth of a millimetre a day.
+TEST(BestAcreage, IsTheSameInDaysAndSeconds) {
+  for (const double day : {1.0, 86400.0}) {
+    FarmField field;
+    field.area = 100;
+    field.need = 1E-5 / day;
+    field.gain = {1, 1, 1};
+    std::vector<FarmField> fields = {field};
+    find_best_acreage(fields, {0, 50 * field.need, 0}, "FARM 1");
+    EXPECT_NEAR(fields[0].irrigated.sum(), 50, 1E-6) << day;
+  }
 }
 
 }  // namespace

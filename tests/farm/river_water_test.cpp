@@ -37,7 +37,8 @@ class Rivers {
       if (is_town) {
         constexpr int RULES[] = {as_much_as_there_is, fraction_of_flow, keep_minimum};
         segment.input.IPRIOR = RULES[std::size_t(draw(0, 3))];
-        segment.inflow = segment.input.IPRIOR == fraction_of_flow ? draw(0.1, 1) : draw(5, 40);
+        segment.input.inflow =
+            float(segment.input.IPRIOR == fraction_of_flow ? draw(0.1, 1) : draw(5, 40));
       }
       const bool has_gates = is_river || (is_town && !can_be_asked(sfr, segment));
       if (has_gates ? draw(0, 1) < 0.4 : !is_town) farms.push_back(n);
@@ -83,8 +84,9 @@ class Rivers {
         Segment& diversion = sfr.segment(d);
         const bool is_canal =
             can_be_asked(sfr, diversion) && std::count(farms.begin(), farms.end(), d) > 0;
-        flow -= diversion.DIVQ = SGWF2SFR7DIVERT(
-            diversion.input.IPRIOR, flow, is_canal ? wanted[std::size_t(d)] : diversion.inflow);
+        flow -= diversion.DIVQ =
+            SGWF2SFR7DIVERT(diversion.input.IPRIOR, flow,
+                            is_canal ? wanted[std::size_t(d)] : double(diversion.input.inflow));
       }
       segment.SEGQOUT = flow;
     }
@@ -115,10 +117,11 @@ TEST(RiverWater, GoesToTheOldestRightFirst) {
       }
       if (!rivers.serve(given)) given.back() = least;
     }
+    const std::vector<int> canals = find_canals(rivers.sfr, rivers.farms);
     std::vector<double> losses;
     for (const bool with_farms : {false, true}) {
       rivers.serve(with_farms ? given : std::vector<double>());
-      RiverWater water(rivers.sfr, rivers.gates, losses);
+      RiverWater water(rivers.sfr, canals, rivers.gates, losses);
       for (std::size_t age = 0; age < given.size(); ++age) {
         const int farm = rivers.farms[age];
         const double most = std::min(water.most_for(farm), wanted[age]);

@@ -1,4 +1,4 @@
-// Farms with water rights on canals from the same river. Numbers follow by hand.
+// Farms that share canals and rivers, most of them by water rights. Numbers follow by hand.
 
 #include <algorithm>
 #include <cmath>
@@ -10,21 +10,20 @@
 namespace {
 
 /// Row 2 has specified heads, and its first cells are a farm each, which uses this much. `gates`
-/// are the records of their head gates.
+/// are the records of their head gates, `rules` those from IEFFBEH to PCLOSE.
 class RightsModel : public Model {
  public:
   RightsModel(int columns, const std::string& heads, int farms, double use,
-              const std::string& gates)
+              const std::string& gates, const std::string& rules = "0 0 -1 2  0 1 0 0 -1 3 0.01")
       : Model(grid(columns, heads)) {
     add_flow_and_solver();
     std::ostringstream numbers;
     for (int f = 1; f <= columns; ++f) numbers << (f <= farms ? f : 0) << " ";
-    package("ZOR", "0 " + std::to_string(farms) +
-                       " 1 1  1 2 2 1 1 1  0 0 -1 2  0 1 0 0 -1 3 0.01  0 0 0 2 0 0\n" +
-                       "CONSTANT 100\nINTERNAL 1 (FREE) -1\n" + std::to_string(columns) + "*0\n" +
-                       numbers.str() + "\nCONSTANT 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n" +
-                       "1 1 0 0\n1 0 0\n" + gates + "0\n1 " + std::to_string(use / 1E4) +
-                       " 0\nCONSTANT 0\n");
+    package("ZOR", "0 " + std::to_string(farms) + " 1 1  1 2 2 1 1 1  " + rules +
+                       "  0 0 0 2 0 0\n" + "CONSTANT 100\nINTERNAL 1 (FREE) -1\n" +
+                       std::to_string(columns) + "*0\n" + numbers.str() +
+                       "\nCONSTANT 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n" + "1 1 0 0\n1 0 0\n" +
+                       gates + "0\n1 " + std::to_string(use / 1E4) + " 0\nCONSTANT 0\n");
   }
 
   /// The canal water of the farms.
@@ -114,6 +113,55 @@ TEST(WaterRights, HoldAcrossSegmentsForFarmsAtTheRiver) {
                 "0 1 6 4\n");
   model.run_well();
   EXPECT_THAT(model.taken(), testing::Pointwise(testing::DoubleNear(0.01), {45., 45., 10.}));
+}
+
+// The canal is segment 2, with farm 2. It goes on in segment 3, with farm 3, and from there
+// branches off to farm 1. A branch without farms asks for nine tenths of what comes to the end of
+// segment 2.
+TEST(WaterRights, HoldWhereCanalsBranch) {
+  const struct { double river, bed, youngest; } CASES[] = {{100, 0, 10}, {10000, 5, 45}};
+  for (const auto& c : CASES) {
+    RightsModel model(4, "CONSTANT 0", 3, 45, "1 0 0 4 2\n2 0 0 2 1\n3 0 0 3 2\n");
+    std::ostringstream sfr;
+    sfr << "10 5 0 0 86400 0.0001 0 0\n";
+    for (int reach = 0; reach < 10; ++reach)
+      sfr << "1 1 " << reach % 4 + 1 << " " << reach / 2 + 1 << " " << reach % 2 + 1 << " 1\n";
+    sfr << "5 0 0\n1 1 0 0 " << c.river << " 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
+    for (const char* const canal : {"2 1 3 1 0 0", "3 1 0 0 0", "4 1 0 3 0 0", "5 1 0 2 -2 0.9"})
+      sfr << canal << " 0 0 0 0.03\n" << c.bed << " 1 9 4\n" << c.bed << " 1 8 4\n";
+    model.package("SFR", sfr.str());
+    model.run_well();
+    EXPECT_THAT(model.taken(),
+                testing::Pointwise(testing::DoubleNear(0.01), {45., 45., c.youngest}));
+  }
+}
+
+// Without rights. Farm 1 leaves its water in the canal, since it doesn't pay. Farm 3 stands further
+// down and farm 4 at a branch; farm 2 has a canal of its own. What nobody needs stays in the river.
+TEST(WaterPool, LeavesNeighboursTheirWater) {
+  const struct {
+    int asked, diverted;
+    double last;
+  } CASES[] = {{100, 90, 45}, {70, 70, 25}};
+  for (const auto& c : CASES) {
+    RightsModel model(4, "CONSTANT 0", 4, 45,
+                      "1 100 0 10\n1 1 0 0 0 1E6 0 0 2\n2 1 0 0 0 0.5 0 0 2\n"
+                      "3 1 0 0 0 0.5 0 0 2\n4 1 0 0 0 0.5 0 0 2\n"
+                      "1 0 0 2 1\n2 0 0 3 1\n3 0 0 2 2\n4 0 0 4 1\n",
+                      "0 0 4 1 1 2  0 1 0 0 -1 0");
+    std::ostringstream sfr;
+    sfr << "6 4 0 0 86400 0.0001 0 0\n1 1 1 1 1 1\n1 1 1 1 2 1\n1 1 1 2 1 1\n1 1 2 2 2 1\n"
+        << "1 1 3 3 1 1\n1 1 4 4 1 1\n4 0 0\n1 1 0 0 500 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
+    for (int canal = 2; canal <= 4; ++canal)
+      sfr << canal << " 1 0 " << canal / 4 + 1 << " 0 " << (canal == 2 ? c.asked : 45)
+          << " 0 0 0 0.03\n0 1 9 4\n0 1 8 4\n";
+    model.package("SFR", sfr.str());
+    model.run_well();
+    EXPECT_THAT(model.taken(),
+                testing::Pointwise(testing::DoubleNear(0.01), {0., 45., 45., c.last}));
+    const std::string listing = model.listing(), title = "diversion from segment#    2:";
+    EXPECT_NEAR(std::stod(listing.substr(listing.rfind(title) + title.size())), c.diverted, 0.01);
+  }
 }
 
 // Two reaches before each head gate lose more than 4 x 50 each: what is sent doubles until some
