@@ -78,7 +78,7 @@ void move_bare(const std::vector<UzfColumn>& columns, Profile& profile, double d
   for (const UzfColumn& column : columns) {
     profile = column.profile;
     move_waves(profile, column.soil, {10, 1E-7}, 0.004, days);
-    if (roots) take_up(profile, column.soil, {0.002 / 1.5, 1.5, 0.02}, days);
+    if (roots) take_up(profile, column.soil, {10, 1E-7}, {0.002 / 1.5, 1.5, 0.02}, days);
   }
 }
 

@@ -48,12 +48,16 @@ void find_edges(const GRIDDATA& grid, LAKDATA& lak) {
     Lake& lake = lak.lake(n);
     const double mean_stage =
         weighted_stage(lak.step.THETA, followed_stage(lak, grid, n), lake.LKSTGOLD);
+    // Heads don't answer a lake over sealed beds.
+    const bool seeps = std::any_of(lake.faces.begin(), lake.faces.end(), [&lak](int place) {
+      return lak.faces[std::size_t(place)].LKIFCOND > 0;
+    });
     for (ShelfGround& ground : lake.shelves) {
       const double height = grid.HNEW.data()[ground.cell - 1] - ground.shelf.column.bed;
       double& edge = ground.shelf.edge;
       if (grid.IBOUND.data()[ground.cell - 1] == 0)
         edge = NEVER;
-      else if (lake.EVAP > lake.PRECIP)
+      else if (seeps && lake.EVAP > lake.PRECIP)
         edge = edge_of(ground, height, mean_stage);
       else
         edge = height >= 0 ? EVER : NEVER;

@@ -27,19 +27,26 @@ void add_at_top(Profile& profile, double content, double flux) {
   set_speed(profile, profile.size() - 1);
 }
 
-/// Answers a new rate at the top: a rise makes one front, a fall a fan with equal steps of content.
+/// Makes a front above which the soil is drier a fan with equal steps of content.
+void spread_front(Profile& profile, const Soil& soil, std::size_t i, int steps) {
+  if (steps < 2) return;
+  const double first = profile[i - 1].content, step = (first - profile[i].content) / steps;
+  const Wave last = profile[i];
+  profile.insert(profile.begin() + std::ptrdiff_t(i), std::size_t(steps - 1), last);
+  for (int n = 1; n < steps; ++n, ++i) {
+    profile[i].content = first - n * step;
+    profile[i].flux = flux_of_content(soil, profile[i].content);
+    set_speed(profile, i);
+  }
+  set_speed(profile, i);
+}
+
+/// Answers a new rate at the top: a rise makes one front, a fall a fan.
 void follow_rate(Profile& profile, const Soil& soil, const WaveRules& rules, double rate) {
   const double change = rate - flux_at_top(profile);
   if (std::fabs(change) <= rules.tolerance_of(soil.conductivity)) return;
-  const double last = content_of_flux(soil, rate);
-  if (change < 0) {
-    const double first = profile.back().content, step = (first - last) / rules.trailing_waves;
-    for (int i = 1; i < rules.trailing_waves; ++i) {
-      const double content = first - i * step;
-      add_at_top(profile, content, flux_of_content(soil, content));
-    }
-  }
-  add_at_top(profile, last, rate);
+  add_at_top(profile, content_of_flux(soil, rate), rate);
+  if (change < 0) spread_front(profile, soil, profile.size() - 1, rules.trailing_waves);
 }
 
 /// The first front that the next one above catches within `period`, which becomes the time until
@@ -66,10 +73,22 @@ void drop_caught(Profile& profile, std::size_t caught) {
     set_speed(profile, caught);
 }
 
-/// Contents that differ by less than this part of the capacity are one to `join_alike`.
+/// Contents that differ by less than this part of the capacity are one to roots.
 constexpr double ALIKE = 1E-5;
 /// The part of their depth by which roots may miss the end of a wave.
 constexpr double ROOT_FRINGE = 0.1;
+
+/// Rain that has passed the roots within the period has fed them on its way. So they dry all the
+/// soil through which it came, each piece by less. Counting it as a front in soil that they have
+/// dried gives them what it brings, less what that soil passes on.
+Roots follow_rain(const Profile& profile, const Soil& soil, const Roots& roots, double period) {
+  const Wave& rain = profile.back();
+  if (rain.content <= roots.content) return roots;
+  const double speed =
+      (rain.flux - flux_of_content(soil, roots.content)) / (rain.content - roots.content);
+  const double depth = std::max(speed * period, roots.depth);
+  return {roots.rate * roots.depth / depth, depth, roots.content};
+}
 
 /// The first wave that the roots reach. One that goes on far beneath them is parted there; what a
 /// shorter one loses it loses evenly, or every day would add a wave.
@@ -150,7 +169,10 @@ double cut(Profile& profile, double water_table) {
   return water;
 }
 
-double take_up(Profile& profile, const Soil& soil, const Roots& roots, double period) {
+double take_up(Profile& profile, const Soil& soil, const WaveRules& rules, const Roots& plants,
+               double period) {
+  if (profile.empty()) return 0;
+  const Roots roots = follow_rain(profile, soil, plants, period);
   std::size_t first = first_in_reach(profile, roots);
   double water = 0;
   for (std::size_t i = first; i < profile.size(); ++i) {
@@ -163,7 +185,11 @@ double take_up(Profile& profile, const Soil& soil, const Roots& roots, double pe
     wave.content = left;
   }
   if (water == 0) return 0;
-  if (first > 0) --first;
+  if (first > 0) {
+    const double fall = (profile[first - 1].content - profile[first].content) / soil.capacity;
+    const double steps = std::ceil(rules.trailing_waves * (fall - ALIKE));
+    spread_front(profile, soil, first--, int(steps));
+  }
   join_alike(profile, soil, first);
   for (std::size_t i = first; i < profile.size(); ++i) {
     profile[i].flux = flux_of_content(soil, profile[i].content);

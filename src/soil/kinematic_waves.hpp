@@ -57,8 +57,9 @@ struct Roots {
   double depth;    ///< of the roots, or of the water table where that is higher
   double content;  ///< that stays
 };
-/// Returns the water that they take from the soil in a period.
-double take_up(Profile& profile, const Soil& soil, const Roots& roots, double period);
+/// Returns the water that they take from the soil in a period through which its waves have moved.
+double take_up(Profile& profile, const Soil& soil, const WaveRules& rules, const Roots& roots,
+               double period);
 
 /// The water above a depth, or all of it.
 double water_above(const Profile& profile, double depth = std::numeric_limits<double>::infinity());

@@ -127,6 +127,20 @@ void finish_strings(SUBDATA& sub, const GRIDDATA& grid, double DELT, FlowReport&
   });
 }
 
+/// In a steady period the strings have the heads of their cells.
+void rest_strings(SUBDATA& sub, const GRIDDATA& grid) {
+  for (std::size_t i = 0; i < sub.strings.size(); ++i) {
+    const int cell = sub.strings[i].cell;
+    if (grid.IBOUND.flat()(cell) == 0) continue;
+    const double head = grid.HNEW.flat()(cell);
+    for (int k = 1; k <= sub.NN; ++k) {
+      node_of(sub.DBHEAD, i, k) = head;
+      double& lowest = node_of(sub.DBPRECONH, i, k);
+      lowest = std::min(lowest, head);
+    }
+  }
+}
+
 }  // namespace
 
 PromptBeds prompt_beds(const SUBDATA& sub) {
@@ -153,18 +167,11 @@ void GWF2SUB7RP(int KPERIOD, int GRIDNUM) {
   GuessedHeads guessed(GRIDNUM);
   guessed.note(prompt_beds(sub));
   lower_to_heads(prompt_beds(sub), grid, KPERIOD);
-  for (std::size_t i = 0; i < sub.strings.size(); ++i) {
-    const int cell = sub.strings[i].cell;
-    if (grid.IBOUND.flat()(cell) == 0) continue;
-    const double head = grid.HNEW.flat()(cell);
-    guessed.note(cell, node_of(sub.DBPRECONH, i, 1), node_of(sub.DBHEAD, i, 1), head);
-    for (int k = 1; k <= sub.NN; ++k) {
-      node_of(sub.DBHEAD, i, k) = node_of(sub.DBHEADPREV, i, k) = head;
-      double& lowest = node_of(sub.DBPRECONH, i, k);
-      lowest = std::min(lowest, head);
-    }
-  }
+  for (std::size_t i = 0; i < sub.strings.size(); ++i)
+    guessed.note(sub.strings[i].cell, node_of(sub.DBPRECONH, i, 1), node_of(sub.DBHEADPREV, i, 1),
+                 node_of(sub.DBHEAD, i, 1));
   guessed.warn();
+  std::copy(sub.DBHEAD.begin(), sub.DBHEAD.end(), sub.DBHEADPREV.begin());
 }
 
 void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM) {
@@ -205,7 +212,10 @@ void GWF2SUB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   }
   if (sub.NSYSDB > 0) {
     FlowReport report("DELAY IB STORAGE", unit, KSTEP, KPERIOD, CompactForm::array);
-    if (transient) finish_strings(sub, grid, double(DELT), report);
+    if (transient)
+      finish_strings(sub, grid, double(DELT), report);
+    else
+      rest_strings(sub, grid);
     report.save_array();
     report.book();
   }

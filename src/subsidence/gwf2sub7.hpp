@@ -63,7 +63,7 @@ struct SUBDATA {
   std::vector<StringPlace> strings;  ///< by system, row and column
   // The heads of their nodes, by place in a block of strings, node and block.
   Array3<double> DBHEAD;                ///< now
-  Array3<double> DBHEADPREV;            ///< at the start of the time step
+  Array3<double> DBHEADPREV;            ///< at the start of the time step or steady period
   Array3<double> DBPRECONH;             ///< the lowest so far
   std::vector<BoundaryTerm> exchanges;  ///< of each string when it was solved last
   std::vector<BoundaryTerm> DBTERM;     ///< what the strings put into the last cell equations

@@ -14,7 +14,8 @@ ColumnStep step_of(const GRIDDATA& grid, const UZFDATA& uzf, int KPERIOD) {
   const auto DELT = double(current<BASDATA>().DELT);
   const double MOST_DAYS = grid.ITIMEUNIT == 0 ? 100 : 1E5;  // they may be seconds
   const bool delayed = uzf.IUZFOPT > 0 && grid.SSFLAG(KPERIOD) == 0;
-  const double days = uzf.IUZFETOPT > 0 ? DELT / DAY[grid.ITIMEUNIT] : 1;
+  constexpr double ROUNDED = 1 + 1E-6;  // a time step in years may fall a little short of its days
+  const double days = uzf.IUZFETOPT > 0 ? ROUNDED * DELT / DAY[grid.ITIMEUNIT] : 1;
   return {DELT,
           int(std::clamp(days, 1.0, MOST_DAYS)),
           delayed,

@@ -55,7 +55,7 @@ void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& ste
   for (int i = 0; i < parts; ++i) {
     entered += move_waves(profile, column.soil, step.waves, moved.rate, part) * part;
     if (moved.reach > 0)
-      taken += take_up(profile, column.soil,
+      taken += take_up(profile, column.soil, step.waves,
                        {top.demand / top.root_depth, moved.reach, top.root_content}, part);
   }
   Profile(profile).swap(moved.profile);

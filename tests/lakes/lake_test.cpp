@@ -144,13 +144,19 @@ TEST(Lakes, ChangeTheirVolumeByWhatEntersAndLeaves) {
 }
 
 // The lake evaporates 0.02 from 200: from the shelf above its stage, too, since heads near 25
-// stand over that bed. What evaporates seeps in.
+// stand over that bed. What evaporates seeps in. Over sealed beds heads of 20.5 stay, too: the lake
+// loses 2 from all of its area in 100 days, half a unit from both cells, then three from the deep
+// one.
 TEST(Lakes, EvaporateFromBedsThatGroundWaterKeepsWet) {
   Model model = shelving_lake({"1 1 1 SS", "1 1 1 TR"}, "1 100 1E-6\n14 0 99\n", "0.002",
                               "0 0.02 0 0\n-1 -1 0\n", 25);
   model.run_well();
   EXPECT_NEAR(model.budget("LAKE  SEEPAGE").out, 4, 1e-3);
   EXPECT_LT(model.saved_heads()[1].values[0], 20);
+
+  Model sealed = shelving_lake({"100 2 1 TR"}, "-1 100 1E-6\n20.5\n", "0", "0 0.02 0 0\n", 20.5);
+  sealed.run_well();
+  EXPECT_NEAR(sealed.saved_heads()[4].values[0], 17, 1e-3);
 }
 
 }  // namespace

@@ -81,7 +81,7 @@ TEST(KinematicWaves, FeedRoots) {
   for (int day = 1; day <= 2000; ++day) {
     move_waves(profile, loam, rules, 0.005, 1);
     const double recharge = cut(profile, 4);
-    water = take_up(profile, loam, roots, 1);
+    water = take_up(profile, loam, rules, roots, 1);
     if (day < 2000) continue;
     EXPECT_NEAR(water, 0.003, 1E-6);
     EXPECT_NEAR(recharge, 0.002, 1E-6);
@@ -91,8 +91,33 @@ TEST(KinematicWaves, FeedRoots) {
   const Soil clay{1E-12, 0.2, 3.5};
   profile = {{4, 0.15, 0, 0}, {1, 0.05, 0, 0}};
   for (const double expected : {0.5 * 0.06 + 1 * 0.04, 0.5 * 0.06, 0.5 * 0.02, 0.0})
-    EXPECT_NEAR(take_up(profile, clay, roots, 30), expected, 1E-12);
+    EXPECT_NEAR(take_up(profile, clay, rules, roots, 30), expected, 1E-12);
   EXPECT_NEAR(water_above(profile, 4), 1.5 * 0.01 + 2.5 * 0.15, 1E-12);
+}
+
+// Rain runs past roots of a few centimeters within hours. They take their share as it comes, and
+// the rest arrives as if so much less had fallen.
+TEST(KinematicWaves, FeedShallowRootsInPassing) {
+  constexpr double DEMAND = 0.004, DEPTH = 3;
+  const WaveRules rules{20, 1E-7};
+  for (const Soil& soil : {Soil{0.03, 0.25, 3.5}, {0.4, 0.2, 5}})
+    for (const double roots : {0.01, 0.04, 0.08}) {
+      Profile profile;
+      std::vector<Rain> rest;
+      double recharge = 0, passed = 0;
+      int day = 0;
+      for (const double rain : {0.012, 0.005, 0.015, 0.002, 0.007, 0.011}) {
+        for (const int end = day + 25; day < end; ++day) {
+          move_waves(profile, soil, rules, rain, 1);
+          take_up(profile, soil, rules, {DEMAND / roots, roots, 0}, 1);
+          recharge += cut(profile, DEPTH);
+        }
+        rest.push_back({std::max(rain - DEMAND, 0.0), double(day)});
+        passed += 25 * rest.back().rate;
+        EXPECT_NEAR(recharge, exact_recharge(soil, rest, DEPTH, day), 0.02 * passed)
+            << "roots of " << roots << ", day " << day;
+      }
+    }
 }
 
 TEST(KinematicWaves, LoseNoWater) {
@@ -115,7 +140,7 @@ TEST(KinematicWaves, LoseNoWater) {
       recharge += cut(profile, table);
       const Roots roots{number(0, 0.1) * soil.capacity / day, std::min(table, number(0, 5)),
                         number(0, 0.3) * soil.capacity};
-      const double used = column % 2 == 0 ? take_up(profile, soil, roots, day) : 0;
+      const double used = column % 2 == 0 ? take_up(profile, soil, rules, roots, day) : 0;
       entered += taken * day - used;
       const double stored = water_above(profile, 1E30);
       ASSERT_NEAR(taken, rate, rules.tolerance);

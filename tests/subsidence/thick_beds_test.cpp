@@ -58,7 +58,7 @@ TEST(ThickBeds, DrainAsTerzaghiSays) {
 }
 
 // The file of restart records serves to read and to save, run after run, and a failed run leaves
-// its records, too.
+// its records, too. After a steady run the beds are at rest.
 TEST(ThickBeds, GoOnInAnotherRun) {
   const std::string solver = "50 30 1\n1e-6 1e-6 1 0 0 0 1\n", part = "100 10 1 TR";
   Model whole = drained_bed("PCG", solver, 1500, {part, part, part});
@@ -76,6 +76,13 @@ TEST(ThickBeds, GoOnInAnotherRun) {
     compaction += saved(model, "SUBSIDENCE").at(0).values[1];
     EXPECT_NEAR(compaction, expected.at(run).values[1], 1e-6);
   }
+  Model steady = drained_bed("PCG", solver, 1500, {"1 2 1 SS"}, "60 0"),
+        after = drained_bed("PCG", solver, 1500, {part}, "60 60");
+  for (Model* model : {&steady, &after}) model->name_file_line("DATA(BINARY) 60 restart");
+  steady.run_well();
+  after.write("restart", steady.read("restart"));
+  after.run_well();
+  EXPECT_NEAR(saved(after, "SUBSIDENCE").at(0).values[1], 0, 1e-6);
   Model failing = drained_bed("PCG", "1 1 1\n1e-30 1e-30 1 0 0 0 1\n", 1500, {part}, "60 0");
   failing.name_file_line("DATA(BINARY) 60 restart");
   EXPECT_EQ(failing.run(), 1);

@@ -138,6 +138,22 @@ TEST_F(UzfStages, TakeSeepageFromLakes) {
   EXPECT_NEAR(current<UZFDATA>().columns[1].flows.recharge, 2, 1E-5);
 }
 
+// What is left of a day beside whole ones makes them longer.
+TEST_F(UzfStages, CountTheDaysOfRoots) {
+  start("1 1 0 1 0 0 10 20 0 0.5\nCONSTANT 1\n" + std::string(SOIL) +
+        "0\nCONSTANT 0\n0\nCONSTANT 0\n0\nCONSTANT 1\n0\nCONSTANT 0\n");
+  for (const auto& [unit, day] :
+       {std::pair{1, 86400.0}, {2, 1440.0}, {3, 24.0}, {4, 1.0}, {5, 1 / 365.0}}) {
+    current<GRIDDATA>().ITIMEUNIT = unit;
+    for (int days = 1; days <= 31; ++days)
+      for (const double more : {0.0, 0.9}) {
+        current<BASDATA>().DELT = float((days + more) * day);
+        GWF2UZF1FORM(1, 1);
+        EXPECT_EQ(current<UZFDATA>().step.parts, days) << "time unit " << unit;
+      }
+  }
+}
+
 TEST_F(UzfStages, WriteGages) {
   for (const int unit : {40, 41, 42, 43}) open(unit, "");
   start(
