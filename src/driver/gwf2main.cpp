@@ -254,7 +254,7 @@ int share_iteration_limit() {
 
 /// The package whose water is farthest from rest with the heads that the solvers agree on; after
 /// the last iteration the one that is off most, whatever it needs for its rest.
-Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
+Imbalance largest_imbalance(int KPERIOD, int last, bool last_iteration) {
   const GRIDDATA& grid = current<GRIDDATA>();
   Imbalance largest;
   const auto compare = [&](const Imbalance& other) {
@@ -263,7 +263,7 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
   };
   if (grid.active(EVT)) compare(GWF2EVT7IMBALANCE(GRIDNUM));
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
-  if (flow_data() != nullptr) compare(water_table_imbalance(GRIDNUM));
+  if (flow_data() != nullptr) compare(water_table_imbalance(last, GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
   if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
@@ -277,8 +277,9 @@ Imbalance largest_imbalance(int KPERIOD, bool last_iteration) {
 
 /// Whether the packages are at rest, too. After the last iteration the usual rest will do for all
 /// of them, and a small one is a warning, so that sound models don't fail.
-bool is_settled(int KPERIOD, bool last_iteration) {
-  const Imbalance rest = largest_imbalance(KPERIOD, last_iteration);
+bool is_settled(int KPERIOD, int KITERNO, int last) {
+  const bool last_iteration = KITERNO == last;
+  const Imbalance rest = largest_imbalance(KPERIOD, last, last_iteration);
   if (rest.is_at_rest() || (last_iteration && rest.share <= Imbalance::AT_REST)) return true;
   if (!last_iteration) return false;
   const std::string report = joined(rest.place, " IS OFF BY", general(100 * rest.share, 10, 3),
@@ -344,8 +345,9 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
     closed = result == SolverResult::converged;
     const bool may_end = closed && sweeps == 0 && !is_held;
     if (may_end && current<GRIDDATA>().active(ZOR)) ZOR2WELLCUT(GRIDNUM);
-    if (may_end && is_settled(KPERIOD, KITERNO == last)) {
+    if (may_end && is_settled(KPERIOD, KITERNO, last)) {
       formulate_farms_again(KITERNO, KSTEP, KPERIOD);
+      if (flow_data() != nullptr) warn_of_missed_wetting(last, GRIDNUM);
       return true;
     }
     if (!closed && single_call) return false;

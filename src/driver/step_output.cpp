@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <limits>
 
 #include "driver/gwf2bas7.hpp"
+#include "flow/flowdata.hpp"
 #include "utilities/array_printers.hpp"
 #include "utilities/budget_table.hpp"
 #include "utilities/listing.hpp"
@@ -73,12 +76,28 @@ void fill_buffer(GRIDDATA& grid, const BASDATA& bas, OutputFlag print, OutputFla
   }
 }
 
+/// Four bytes can't tell a film from the bottom on which it lies. A run that starts from these
+/// heads would take its cells for dry, so that they are told a digit above.
+void lift_films(GRIDDATA& grid) {
+  if (flow_data() == nullptr) return;
+  for (const FlowLayer& layer : flow_data()->layers) {
+    if (layer.tables.film.empty()) continue;
+    const int* IBOUND = grid.IBOUND.slice(layer.number).data();
+    const float* bottom = grid.bottom(layer.number).data();
+    float* head = grid.BUFF.slice(layer.number).data();
+    for (std::ptrdiff_t i = 0; i < layer.tables.film.size(); ++i)
+      if (IBOUND[i] > 0 && head[i] <= bottom[i])
+        head[i] = std::nextafter(bottom[i], std::numeric_limits<float>::infinity());
+  }
+}
+
 bool SGWF2BAS7HEADOUT(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
   const OutputArray heads{"            HEAD", bas.IHEADFMT, bas.IHEADUNIT, bas.HEADSVFMT,
                           bas.LABELHEAD != 0, print_head,   save_head};
   const double* HNEW = grid.HNEW.data();
   fill_buffer(grid, bas, heads.print, heads.save,
               [HNEW](std::ptrdiff_t n) { return float(HNEW[n]); });
+  lift_films(grid);
   return put_buffer(grid, bas, heads, time);
 }
 

@@ -8,6 +8,7 @@
 #include "flow/water_levels.hpp"
 #include "flow/water_sources.hpp"
 #include "flow/wetting_and_drying.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -43,12 +44,20 @@ void take_levels(const GRIDDATA& grid, FlowLayer& layer) {
   layer.tables.has_films |= films != 0;
 }
 
-/// The first cell whose head stands below its bottom, or that could be wetted now; or `count`.
-int first_unsettled(const GRIDDATA& grid, const LayerCells& cells) {
+bool could_be_wetted(const GRIDDATA& grid, const LayerCells& cells, int i) {
+  return cells.IBOUND[i] == 0 && !cells.layer.WETDRY.empty() &&
+         head_that_wets(grid, cells.layer, i % cells.columns + 1, i / cells.columns + 1);
+}
+
+bool has_turn_left(const FLOWDATA& flow, int last) {
+  return (flow.KITERNO / flow.IWETINTVL + 1) * flow.IWETINTVL <= last;
+}
+
+/// The first cell whose head stands below its bottom, or that waits to be wetted; or `count`.
+int first_unsettled(const GRIDDATA& grid, const LayerCells& cells, bool may_wait) {
   const auto is_unsettled = [&](int i) {
     if (cells.IBOUND[i] > 0) return cells.depth(i) < -cells.film(i);
-    return cells.IBOUND[i] == 0 && !cells.layer.WETDRY.empty() &&
-           head_that_wets(grid, cells.layer, i % cells.columns + 1, i / cells.columns + 1);
+    return may_wait && could_be_wetted(grid, cells, i);
   };
   int i = 0;
   while (i < cells.count && !is_unsettled(i)) ++i;
@@ -122,14 +131,30 @@ void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
   }
 }
 
-Imbalance water_table_imbalance(int GRIDNUM) {
+Imbalance water_table_imbalance(int last, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  for (const FlowLayer& layer : select<FLOWDATA>(GRIDNUM).layers) {
+  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  for (const FlowLayer& layer : flow.layers) {
     if (layer.tables.water.empty()) continue;
     const LayerCells cells(grid, layer);
-    const int i = first_unsettled(grid, cells);
+    const int i = first_unsettled(grid, cells, has_turn_left(flow, last));
     if (i < cells.count)
       return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
   }
   return {};
+}
+
+void warn_of_missed_wetting(int last, int GRIDNUM) {
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  static int told = 0;
+  // An interval above all iterations is how wetting is switched off.
+  if (flow.IWETINTVL > last || has_turn_left(flow, last)) return;
+  OddCells missed("CELLS COULD STILL BE WETTED WHEN THE OUTER ITERATIONS RAN OUT: ALLOW MORE");
+  for (const FlowLayer& layer : flow.layers) {
+    const LayerCells cells(grid, layer);
+    for (int i = 0; i < cells.count; ++i)
+      if (could_be_wetted(grid, cells, i)) missed.note((layer.number - 1) * cells.count + i + 1);
+  }
+  missed.warn_of_more(told);
 }

@@ -59,5 +59,8 @@ void set_water_levels(const Iteration& now, int GRIDNUM);
 /// A film takes water like a whole one, but gives the less the thinner it is, beside and below. So
 /// what only drains thins out, and is back with the next rain.
 void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
-/// Whether a head stands below its bottom, or a dry cell waits for its turn to be wetted.
-Imbalance water_table_imbalance(int GRIDNUM);
+/// Whether a head stands below its bottom, or a dry cell waits for its turn to be wetted: there is
+/// one up to the `last` iteration.
+Imbalance water_table_imbalance(int last, int GRIDNUM);
+/// Warns of cells that could still be wetted when a step has ended for lack of further turns.
+void warn_of_missed_wetting(int last, int GRIDNUM);
