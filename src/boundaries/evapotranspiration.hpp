@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boundaries/areal.hpp"
+#include "flow/films.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/imbalance.hpp"
@@ -18,6 +19,12 @@ inline BoundaryTerm evapotranspiration(double rate, double surface, double depth
   if (surface - head >= depth) return {};
   const double slope = rate / depth;
   return {slope, slope * (surface - depth)};
+}
+
+/// What a column loses at this head of its cell.
+template <class Data>
+BoundaryTerm term_of_cell(const RootedCell& cell, const Data& data, int column, double head) {
+  return cell.limited(term_of_column(data, column, head), head);
 }
 
 /// Columns whose water stands at or above the surface. The rate is constant there, which might let
@@ -80,7 +87,9 @@ void add_evapotranspiration(GRIDDATA& grid, Data& data, View2<const int> layers,
       term = {slope, slope * (surface - depth)};
       flooded.lines.push_back({column, cell, term});
     }
-    add_term(grid, cell, term);
+    const RootedCell rooted(grid, column, cell);
+    rooted.note(term, head);
+    add_term(grid, cell, rooted.limited(term, head));
   });
 }
 
@@ -90,7 +99,8 @@ Imbalance imbalance_of_lines(const GRIDDATA& grid, const Data& data) {
   double off = 0, water = 0;
   for (const FloodedColumns::Line& line : data.flooded.lines) {
     const double head = grid.HNEW.data()[line.cell - 1], taken = line.term.flow(head),
-                 due = term_of_column(data, line.column, head).flow(head);
+                 due = term_of_cell({grid, line.column, line.cell}, data, line.column, head)
+                           .flow(head);
     off += std::fabs(taken - due);
     water += std::max(std::fabs(taken), std::fabs(due));
   }
@@ -98,12 +108,12 @@ Imbalance imbalance_of_lines(const GRIDDATA& grid, const Data& data) {
 }
 
 /// Reports what they took out.
-template <class Term>
-void report_evapotranspiration(FlowReport& report, const GRIDDATA& grid, View2<const int> layers,
-                               int option, Term term) {
+template <class Data>
+void report_evapotranspiration(FlowReport& report, const GRIDDATA& grid, const Data& data,
+                               View2<const int> layers, int option) {
   for_each_active_column(grid, layers, [&](int column, int cell) {
     const double head = grid.HNEW.data()[cell - 1];
-    report.add_outflow(cell, term(column, head).flow(head));
+    report.add_outflow(cell, term_of_cell({grid, column, cell}, data, column, head).flow(head));
   });
   report.save_layers(layers, option == top_layer);
   report.book();

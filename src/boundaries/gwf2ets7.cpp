@@ -132,7 +132,5 @@ void GWF2ETS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   ETSDATA& ets = select<ETSDATA>(GRIDNUM);
   ets.flooded.end_step();
   FlowReport report("     ET SEGMENTS", ets.ETSCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
-  report_evapotranspiration(report, grid, ets.IETS, ets.ETSOPT, [&ets](int column, double head) {
-    return term_of_column(ets, column, head);
-  });
+  report_evapotranspiration(report, grid, ets, ets.IETS, ets.ETSOPT);
 }

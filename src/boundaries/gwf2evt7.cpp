@@ -83,7 +83,5 @@ void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   choose_cells(grid, evt);
   evt.flooded.end_step();
   FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
-  report_evapotranspiration(report, grid, evt.IEVT, evt.NEVTOP, [&evt](int column, double head) {
-    return term_of_column(evt, column, head);
-  });
+  report_evapotranspiration(report, grid, evt, evt.IEVT, evt.NEVTOP);
 }

@@ -83,9 +83,10 @@ struct FLOWDATA {
   int budget_unit = 0;        ///< of the cell-by-cell records; negative to list specified heads
   bool wide_listing = false;  ///< leaves more room for numbers in the listing
   float WETFACTOR = 0;
-  int IWETINTVL = 1;     ///< outer iterations from one wetting to the next
-  int times_formed = 0;  ///< the equations, in this time step before the latest iteration
-  int KITERNO = 0;       ///< the latest outer iteration
+  int IWETINTVL = 1;       ///< outer iterations from one wetting to the next
+  int times_formed = 0;    ///< the equations, in this time step before the latest iteration
+  int KITERNO = 0;         ///< the latest outer iteration
+  bool is_steady = false;  ///< the present time step
   bool levels_follow_flows = false;  ///< whether some levels have followed from what flows
   int IHDWET = 0;  ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
 

@@ -40,6 +40,10 @@ struct LayerCells {
 
   double height(int i) const { return double(top[i]) - double(bottom[i]); }
   double film(int i) const { return double(layer.tables.film.data()[i]); }
+  /// What roots would take from a whole film.
+  double uptake(int i) const {
+    return layer.tables.uptake.empty() ? 0 : double(layer.tables.uptake.data()[i]);
+  }
   /// What conducts sideways; a film as if it were whole.
   double thickness(int i, double depth) const {
     return std::max(layer.open_top ? depth : std::min(depth, height(i)), film(i));

@@ -59,7 +59,11 @@ class WaterLevels::Balance {
  public:
   /// On the way up only lower cells have found their levels; on the way down all have.
   Balance(const WaterLevels& levels, int i, Way way)
-      : levels_(levels), cells_(levels.cells_), i_(i), water_(cells_.water[i]) {
+      : levels_(levels),
+        cells_(levels.cells_),
+        i_(i),
+        water_(cells_.water[i]),
+        uptake_(cells_.uptake(i)) {
     const double here = level(i);
     cells_.visit_beside(i, [&](int neighbour, double C, bool in_row) {
       const double drop = cells_.head[i] - cells_.head[neighbour];
@@ -71,7 +75,7 @@ class WaterLevels::Balance {
   }
 
   double operator()(double depth) const {
-    double sum = per_head_ * depth - supply_;
+    double sum = per_head_ * depth - supply_ + uptake_ * (fading(depth) - fading(water_));
     if (down_.resistance > 0) sum += flow_down(depth);
     for (int n = 0; n < face_count_; ++n) {
       const Face& face = faces_[std::size_t(n)];
@@ -90,7 +94,7 @@ class WaterLevels::Balance {
 
   /// 0 if the cell would have to give more than it gets.
   double depth_near(double start) const {
-    if (face_count_ == 0 && per_head_ == 0 && down_.resistance == 0)
+    if (face_count_ == 0 && per_head_ == 0 && down_.resistance == 0 && uptake_ == 0)
       return std::max(cells_.depth(i_), 0.0);
     return root_near(start, 1E-9 * cells_.film(i_), 1E-9 * std::fabs(supply_), *this);
   }
@@ -216,6 +220,7 @@ class WaterLevels::Balance {
   const LayerCells& cells_;
   int i_;
   double water_;
+  double uptake_;        ///< by roots, from a whole film
   double per_head_ = 0;  ///< what leaves besides for each unit that the level rises
   double supply_ = 0;    ///< what has to leave
   Down down_;
@@ -348,7 +353,8 @@ bool WaterLevels::wants_more_than_it_holds(int i) const {
   const double to_below = may_fall ? layers_[layer_ + 1].fall[i] : 0;
   const double comes =
       cells_.CELLDIAG[i] * double(cells_.bottom[i]) - cells_.CELLRHS[i] - from_above + to_below;
-  return comes < -1E-12 * std::fabs(cells_.CELLRHS[i]);
+  const double by_roots = cells_.uptake(i) * std::min(1.0, cells_.water[i] / cells_.film(i));
+  return comes + by_roots < -1E-6 * by_roots - 1E-12 * std::fabs(cells_.CELLRHS[i]);
 }
 
 /// Whether the way down has run dry, and the water rises without end for lack of another one.

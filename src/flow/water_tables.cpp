@@ -8,6 +8,7 @@
 #include "flow/water_levels.hpp"
 #include "flow/water_sources.hpp"
 #include "flow/wetting_and_drying.hpp"
+#include "utilities/file_types.hpp"
 #include "utilities/warnings.hpp"
 
 namespace {
@@ -87,6 +88,7 @@ void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
     make_room(tables.film, tables.water, tables.way, tables.part, tables.lacks, tables.settled,
               tables.wetted);
     choose_films(grid, layer);
+    if (grid.active(EVT) || grid.active(ETS)) make_room(tables.uptake);
   }
   if (layer.free_fall && layer.number > 1)
     make_room(tables.fall, tables.inflow, tables.turns, tables.grip);
@@ -96,11 +98,12 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   flow.KITERNO = now.KITERNO;
+  flow.is_steady = grid.SSFLAG(now.KPERIOD) != 0;
   flow.times_formed = now.KITERNO <= 1 ? 0 : flow.times_formed + 1;
   const LayerStack layers(grid, flow);
   std::vector<WaterLevels> levels;
   constexpr int LONG = 20;
-  WaterSources sources(layers, grid.SSFLAG(now.KPERIOD) != 0, flow.times_formed > LONG);
+  WaterSources sources(layers, flow.is_steady, flow.times_formed > LONG);
   if (now.KITERNO > 1)
     for (std::size_t k = layers.size(); k-- > 0;)
       if (layers[k].water != nullptr)
@@ -111,6 +114,7 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   for (FlowLayer& layer : flow.layers) {
     if (now.KITERNO <= 1) begin(grid, layer);
     take_levels(grid, layer);
+    std::fill(layer.tables.uptake.begin(), layer.tables.uptake.end(), 0.0F);
   }
 }
 

@@ -42,6 +42,7 @@ struct WaterTables {
   Array2<std::uint8_t> lacks;    ///< how many times the cell has lacked water
   Array2<std::uint8_t> settled;  ///< whether its level has followed from what flows
   Array2<std::uint8_t> wetted;   ///< whether it has been wetted: once is enough
+  Array2<float> uptake;          ///< what roots would take from a whole film; empty without any
   bool has_films = false;        ///< or had some in this run
 
   // Empty where water never falls freely onto the cells.

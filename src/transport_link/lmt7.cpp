@@ -89,14 +89,14 @@ void write_list(const char* label, const BoundaryList& list, LinkFile& file) {
 }
 
 /// The layers are those that the budget stage has left.
-template <class Data>
-void write_columns(const char* label, const GRIDDATA& grid, const Data& data,
-                   View2<const int> layers, LinkFile& file) {
+template <class Term>
+void write_columns(const char* label, const GRIDDATA& grid, View2<const int> layers, LinkFile& file,
+                   Term term_of) {
   const View2<float> flows = grid.BUFF.slice(1);
   std::fill(flows.begin(), flows.end(), 0.0F);
   for_each_active_column(grid, layers, [&](int column, int cell) {
     const double head = grid.HNEW.data()[cell - 1];
-    flows.data()[column - 1] = float(term_of_column(data, column, head).flow(head));
+    flows.data()[column - 1] = float(term_of(column, cell, head).flow(head));
   });
   file.write_columns(label, layers, flows);
 }
@@ -143,11 +143,16 @@ void write_boundary_flows(const GRIDDATA& grid, int GRIDNUM, LinkFile& file) {
   if (grid.active(WEL)) write_list<well_term>("WEL", select<WELDATA>(GRIDNUM).WELLIST, file);
   if (grid.active(DRN)) write_list<drain_term>("DRN", select<DRNDATA>(GRIDNUM).DRNLIST, file);
   if (const auto* rch = grid.active(RCH) ? &select<RCHDATA>(GRIDNUM) : nullptr)
-    write_columns("RCH", grid, *rch, rch->IRCH, file);
+    write_columns("RCH", grid, rch->IRCH, file,
+                  [=](int column, int, double head) { return term_of_column(*rch, column, head); });
   if (const auto* evt = grid.active(EVT) ? &select<EVTDATA>(GRIDNUM) : nullptr)
-    write_columns("EVT", grid, *evt, evt->IEVT, file);
+    write_columns("EVT", grid, evt->IEVT, file, [&, evt](int column, int cell, double head) {
+      return term_of_cell({grid, column, cell}, *evt, column, head);
+    });
   if (const auto* ets = grid.active(ETS) ? &select<ETSDATA>(GRIDNUM) : nullptr)
-    write_columns("ETS", grid, *ets, ets->IETS, file);
+    write_columns("ETS", grid, ets->IETS, file, [&, ets](int column, int cell, double head) {
+      return term_of_cell({grid, column, cell}, *ets, column, head);
+    });
   if (grid.active(RIV)) write_list<river_term>("RIV", select<RIVDATA>(GRIDNUM).RIVLIST, file);
   if (grid.active(GHB))
     write_list<general_head_term>("GHB", select<GHBDATA>(GRIDNUM).GHBLIST, file);
