@@ -70,8 +70,9 @@ void note_budget(int KSTEP, int KPERIOD, int GRIDNUM) {
   const double lacking = std::fabs(in - out), percent = std::fabs(percent_discrepancy(in, out));
   if (percent > TOLERABLE && lacking > worst.lacking) worst = {lacking, percent, KSTEP, KPERIOD};
   const GRIDDATA& grid = current<GRIDDATA>();
-  if (in + out == 0 && waterless_period == 0 && grid.SSFLAG(KPERIOD) != 0 && grid.active(WEL) &&
-      wanted_from_dry_cells(GRIDNUM) > 0)
+  constexpr double TRACE = 1E-6;  // of what wells want: closure leaves that much
+  if (waterless_period == 0 && grid.SSFLAG(KPERIOD) != 0 && grid.active(WEL) &&
+      in + out < TRACE * wanted_from_dry_cells(GRIDNUM))
     waterless_period = KPERIOD;
 }
 

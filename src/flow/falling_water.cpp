@@ -95,11 +95,7 @@ void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
   const bool is_low =
       upper.water != nullptr && upper.layer.tables.settled.data()[i] == WaterTables::EMPTY;
   const bool is_film = is_low || (upper.water != nullptr && upper.water[i] <= 2 * upper.film(i));
-  if (inflow == Inflow::rests)
-    flow -= double(layer.tables.grip.data()[i]) * above_top;
-  else if (inflow == (above_top < 0 ? Inflow::joins : Inflow::falls))
-    flow -= 2 * transmissivity(layer, i, lower.height(i)) * above_top /
-            std::max(1, int(layer.tables.turns.data()[i]));
+  flow -= surplus_of_inflow(lower, i);
   // A film gives what it gets, whatever the lower cell takes.
   const bool gives_all =
       inflow == Inflow::falls ? is_film && above_top <= 2 * upper.film(i) : is_low;
@@ -107,6 +103,15 @@ void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
 }
 
 }  // namespace
+
+double surplus_of_inflow(const LayerCells& cells, int i) {
+  const WaterTables& tables = cells.layer.tables;
+  const double above_top = cells.head[i] - double(cells.top[i]);
+  if (cells.inflow(i) == Inflow::rests) return double(tables.grip.data()[i]) * above_top;
+  if (cells.inflow(i) != (above_top < 0 ? Inflow::joins : Inflow::falls)) return 0;
+  return 2 * transmissivity(cells.layer, i, cells.height(i)) * above_top /
+         std::max(1, int(tables.turns.data()[i]));
+}
 
 bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
   const double* head = grid.HNEW.slice(layer).slice(row).data();

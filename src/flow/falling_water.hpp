@@ -10,6 +10,9 @@
 /// `fall` becomes what came into the cells from above by the last solution; where a head has passed
 /// the top, about what would have held it there.
 void measure_inflows(const GRIDDATA& grid, const FLOWDATA& flow, const LayerStack& layers);
+/// How much more the last solution brought into a cell than it takes with its head at the top,
+/// where that rests, or has passed the top.
+double surplus_of_inflow(const LayerCells& cells, int i);
 /// Whether water may fall onto some cells of a row, or rest at their tops.
 bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
 /// Finds how water comes into the cells of a row where only what joins their water passes half the

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "flow/conductances.hpp"
+#include "flow/falling_water.hpp"
 #include "flow/wetting_and_drying.hpp"
 
 namespace {
@@ -171,9 +172,9 @@ class WaterLevels::Balance {
     const double C = levels_.layers_.down(levels_.layer_, i_);
     const bool may_fall = below.fall != nullptr;
     const Inflow inflow = may_fall ? below.inflow(i_) : Inflow::joins;
-    if (inflow == Inflow::rests) {  // it takes what it takes at its top
-      supply_ +=
-          double(below.layer.tables.grip.data()[i_]) * (below.head[i_] - double(below.top[i_]));
+    const bool has_filled = inflow == Inflow::falls && below.head[i_] > double(below.top[i_]);
+    if (inflow == Inflow::rests || has_filled) {  // it takes what it takes at its top
+      supply_ += surplus_of_inflow(below, i_);
       return;
     }
     const int column = i_ % cells_.columns + 1, row = i_ / cells_.columns + 1;
@@ -300,7 +301,7 @@ bool WaterLevels::depends_on_depth(int i) const {
   if (depth <= cells_.film(i)) return true;
   bool is_steep = false;
   cells_.visit_beside(i, [&](int neighbour, double, bool) {
-    is_steep = is_steep || 2 * std::fabs(cells_.head[neighbour] - cells_.head[i]) > depth;
+    is_steep = is_steep || std::fabs(cells_.head[neighbour] - cells_.head[i]) > depth;
   });
   if (is_steep || layer_ + 1 == layers_.size()) return is_steep;
   const LayerCells& below = layers_[layer_ + 1];
@@ -336,14 +337,20 @@ void WaterLevels::balance(int i) {
   if (!moved_below_.empty()) moved_below_[std::size_t(i)] = flows.moved_below(found);
 }
 
-/// Heads can't tell a depth from the bottom that is less than their last digit.
+/// A level goes at most a few times as far as its head: cells above and below may answer. What
+/// stands above the top changes no thickness, and heads can't tell a depth from the bottom that is
+/// less than their last digit.
 void WaterLevels::set_depth(int i, double depth) {
-  const double bottom = double(cells_.bottom[i]);
-  const double most = cells_.layer.open_top ? 10 * cells_.water[i] : cells_.height(i);
-  depth = std::min(depth, std::max(cells_.depth(i), most));
-  const double least = is_steady_ ? 1E-6 * cells_.film(i) : 0;
-  level_[std::size_t(i)] =
-      std::max(bottom + std::max(depth, least), std::nextafter(bottom, bottom + 1));
+  constexpr double FURTHER = 5;
+  const double bottom = double(cells_.bottom[i]), head = cells_.depth(i), water = cells_.water[i];
+  if (head > cells_.film(i)) {
+    const double most = std::pow(std::max(head / water, water / head), FURTHER);
+    depth = std::clamp(depth, head / most, head * most);
+  }
+  const double highest = cells_.layer.open_top ? 10 * water : cells_.height(i);
+  const double lowest = is_steady_ ? 1E-6 * cells_.film(i) : 0;
+  depth = std::clamp(depth, lowest, std::max({head, highest, lowest}));
+  level_[std::size_t(i)] = std::max(bottom + depth, std::nextafter(bottom, bottom + 1));
 }
 
 /// Whether packages would take more from an empty cell than it held when the time step began.
