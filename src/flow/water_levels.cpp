@@ -46,6 +46,9 @@ double root_near(double start, double least, double rounding, Function f) {
   return next;
 }
 
+/// Of its water: nothing stores any in a steady step, and heads leap before others have dried.
+constexpr double KEPT = 0.03;
+
 /// How much of its way to the head a level goes: less while it swings.
 float next_part(float part, float ratio) {
   constexpr float SLOWER = 0.93F, FASTER = 1.5F;
@@ -276,6 +279,7 @@ void WaterLevels::settle_all() {
     const double above = level_[std::size_t(a)] - level_[std::size_t(b)];
     return above != 0 ? above > 0 : a < b;
   });
+  dry_the_lowest();
   for (const int i : wet) balance(i);
   for (const int i : wet) calm(i);
 }
@@ -283,12 +287,14 @@ void WaterLevels::settle_all() {
 /// Where water also seeps down, it may run off and sink in by turns. Then half of the way will do.
 void WaterLevels::calm(int i) {
   const int patience = layers_.down(layer_, i) != 0 ? 10 : 20;
-  const double from = cells_.water[i], depth = level_[std::size_t(i)] - double(cells_.bottom[i]);
-  float &way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
-  const float last_way = way;
-  way = float(std::log(depth / from));
+  const double film = 0.1 * cells_.film(i), from = std::max(cells_.water[i], film);
+  const double depth = std::max(level_[std::size_t(i)] - double(cells_.bottom[i]), film);
+  float &last_way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
+  const auto way = float(std::log(depth / from));
+  if (way == 0) return;
+  const float ratio = last_way != 0 ? way / std::exchange(last_way, way) : 0;
+  last_way = way;
   if (times_formed_ <= patience) return;
-  const float ratio = last_way != 0 ? way / last_way : 0;
   if (ratio < -0.5F) part *= 0.7F;
   if (ratio > 0.7F && ratio <= 1) part = std::min(1.2F * part, 1.0F);
   if (part < 1) set_depth(i, from * std::exp(double(part * way)));
@@ -311,7 +317,6 @@ bool WaterLevels::depends_on_depth(int i) const {
 
 /// Finds the level with those of lower cells. Returns whether the cell has water.
 bool WaterLevels::settle(int i) {
-  constexpr double KEPT = 0.1;  // of its water by a cell that lacks some
   const double depth = cells_.depth(i), film = cells_.film(i), water = cells_.water[i];
   const bool may_be_dry = is_steady_ && (depth <= film || sources_.know_heads());
   const bool is_empty = may_be_dry && !sources_.reach(layer_, i);
@@ -319,9 +324,13 @@ bool WaterLevels::settle(int i) {
   const Balance flows(*this, i, Way::up);
   double found = flows.depth_near(depth > film ? depth : water);
   if (found <= 0 && wants_more_than_it_holds(i)) {
-    const int lacks = ++cells_.layer.tables.lacks.data()[i];
-    if (lacks >= WaterTables::MOST_LACKS) return run_dry(i), false;
-    return set_depth(i, KEPT * water), false;
+    std::uint8_t& lacks = cells_.layer.tables.lacks.data()[i];
+    set_depth(i, lacks == 0 ? KEPT * water : water);
+    if (lacks + 1 < WaterTables::MOST_LACKS)
+      ++lacks;
+    else
+      lacking_.emplace_back(cells_.head[i], i);
+    return false;
   }
   set_depth(i, found);
   if (!moved_below_.empty()) moved_below_[std::size_t(i)] = flows.moved_below(found);
@@ -337,6 +346,13 @@ void WaterLevels::balance(int i) {
   if (!moved_below_.empty()) moved_below_[std::size_t(i)] = flows.moved_below(found);
 }
 
+/// Where a region wants more than there is, its cells have to go one after another: with each that
+/// goes, the others get more.
+void WaterLevels::dry_the_lowest() {
+  std::sort(lacking_.begin(), lacking_.end());
+  for (std::size_t n = 0; 2 * n < lacking_.size(); ++n) run_dry(lacking_[n].second);
+}
+
 /// A level goes at most a few times as far as its head: cells above and below may answer. What
 /// stands above the top changes no thickness, and heads can't tell a depth from the bottom that is
 /// less than their last digit.
@@ -348,7 +364,7 @@ void WaterLevels::set_depth(int i, double depth) {
     depth = std::clamp(depth, head / most, head * most);
   }
   const double highest = cells_.layer.open_top ? 10 * water : cells_.height(i);
-  const double lowest = is_steady_ ? 1E-6 * cells_.film(i) : 0;
+  const double lowest = is_steady_ ? std::max(KEPT * water, 1E-6 * cells_.film(i)) : 0;
   depth = std::clamp(depth, lowest, std::max({head, highest, lowest}));
   level_[std::size_t(i)] = std::max(bottom + depth, std::nextafter(bottom, bottom + 1));
 }
@@ -364,10 +380,12 @@ bool WaterLevels::wants_more_than_it_holds(int i) const {
   return comes + by_roots < -1E-6 * by_roots - 1E-12 * std::fabs(cells_.CELLRHS[i]);
 }
 
-/// Whether the way down has run dry, and the water rises without end for lack of another one.
+/// Whether the way down has run dry, and the water rises without end for lack of another one,
+/// though the cell is full.
 bool WaterLevels::is_cut_off(int i) const {
+  const double height = cells_.height(i);
   return layer_ + 1 < layers_.size() && layers_[layer_ + 1].runs_dry(i) &&
-         cells_.depth(i) > 10 * cells_.height(i);
+         std::min(cells_.depth(i) / 10, cells_.water[i]) > height;
 }
 
 void WaterLevels::run_dry(int i) {

@@ -4,6 +4,7 @@
 // depth that passes on what came out of it, from the lowest cell up.
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "flow/layer_cells.hpp"
@@ -35,6 +36,7 @@ class WaterLevels {
   bool wants_more_than_it_holds(int i) const;
   bool is_cut_off(int i) const;
   void run_dry(int i);
+  void dry_the_lowest();
   void follow_other_heads();
 
   const GRIDDATA& grid_;
@@ -46,5 +48,6 @@ class WaterLevels {
   int times_formed_;
   std::vector<double> level_;  ///< empty while all levels are the heads
   std::vector<double> moved_below_;
+  std::vector<std::pair<double, int>> lacking_;  ///< heads and cells that have long lacked water
   bool has_settled_ = false;
 };
