@@ -296,7 +296,8 @@ void WaterLevels::calm(int i) {
   last_way = way;
   if (times_formed_ <= patience) return;
   if (ratio < -0.5F) part *= 0.7F;
-  if (ratio > 0.7F && ratio <= 1) part = std::min(1.2F * part, 1.0F);
+  const bool may_go_further = is_steady_ || times_formed_ < 50;
+  if (may_go_further && ratio > 0.7F && ratio <= 1) part = std::min(1.2F * part, 1.0F);
   if (part < 1) set_depth(i, from * std::exp(double(part * way)));
 }
 
