@@ -188,6 +188,9 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
     for (WellNode& node : mnw.nodes_of(well)) {
       if (KITERNO <= 2)
         node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
+      // A cell that has only now been wetted had no head.
+      if (node.solved == double(current<BASDATA>().HDRYCELL))
+        node.solved = grid.HNEW.flat()(node.cell);
       node.rest_head = node.solved - node.head_per_rate * node.rate;
     }
     const bool limited = estimate_rates(mnw, grid, well);

@@ -40,6 +40,8 @@ struct LayerCells {
 
   double height(int i) const { return double(top[i]) - double(bottom[i]); }
   double film(int i) const { return double(layer.tables.film.data()[i]); }
+  /// The part of their usual water that lower cells and roots get from water of this depth.
+  double fading(int i, double depth) const { return std::min(1.0, depth / film(i)); }
   /// What roots would take from a whole film.
   double uptake(int i) const {
     return layer.tables.uptake.empty() ? 0 : double(layer.tables.uptake.data()[i]);

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "flow/layer_cells.hpp"
+#include "flow/water_balance.hpp"
 #include "flow/water_sources.hpp"
 
 /// The levels of one layer after a solution.
@@ -23,10 +23,6 @@ class WaterLevels {
   bool has_settled() const { return has_settled_; }
 
  private:
-  class Balance;
-
-  enum class Way { up, down };
-
   void settle_all();
   bool depends_on_depth(int i) const;
   bool settle(int i);
@@ -39,15 +35,13 @@ class WaterLevels {
   void dry_the_lowest();
   void follow_other_heads();
 
-  const GRIDDATA& grid_;
-  const LayerStack& layers_;
-  std::size_t layer_;
+  bool is_lowest_layer() const { return levels_.layer + 1 == levels_.layers.size(); }
+
+  NewLevels levels_;
   const LayerCells& cells_;
   WaterSources& sources_;
   bool is_steady_;
   int times_formed_;
-  std::vector<double> level_;  ///< empty while all levels are the heads
-  std::vector<double> moved_below_;
   std::vector<std::pair<double, int>> lacking_;  ///< heads and cells that have long lacked water
   bool has_settled_ = false;
 };
