@@ -1,7 +1,9 @@
 // Levels by what flows. The solvers find heads with the depths that the water had before. What
 // flows is right then, since rain has to leave, but where it depends on the depth of the water more
-// than on the heads, those leap: on slopes, in thin water, beside wells. There a cell gets the
-// depth that passes on what came out of it, from the lowest cell up.
+// than on the heads, those leap: on slopes, in thin water, beside wells. There each cell gets the
+// depth that passes on what came out of it. That goes up the hill, from the lowest cell on, and then
+// back down, where each balances with all its neighbours: water on a slope may take several ways.
+// All levels go all the way at first: an error would grow if each cell made another part of it.
 #pragma once
 
 #include <utility>

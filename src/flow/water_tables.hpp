@@ -1,12 +1,15 @@
 // The thickness of the water in a cell, its storage and its way down follow the head, and jump
 // after heads that overshoot: layers would run dry, or swing for ever. So the equations are formed
 // at levels. After each solution a level takes the place of the head in HNEW, and the solvers start
-// from there, so that both agree once the heads have closed. Who runs dry is decided then, too:
-//   1. A cell with its head at the bottom that no water can reach is dry (water_sources.hpp).
-//   2. Where flows depend on the depth of the water, it becomes what passes them on
-//      (water_levels.hpp). A cell that would have to give more than it gets lacks water. It keeps a
-//      tenth, and is dry the third time in a time step; at once in a step that takes long.
-//   3. Elsewhere the level follows the head.
+// from there, so that both agree once the heads have closed.
+//
+// Where flows depend on the depth of the water, the level is what passes them on (water_levels.hpp);
+// elsewhere it follows the head. Water thinner than a film takes what comes like a whole film, but
+// gives the less the thinner it is, beside, below and to roots. So what only drains thins out, and
+// is back with the next rain. Two kinds of cells run dry:
+//   - In a steady step, which stores nothing, those that no water can reach (water_sources.hpp).
+//   - Those whose wells and boundaries want more than there is. They keep a little, and go the third
+//     time in a time step, the lowest first.
 #pragma once
 
 #include <cstdint>

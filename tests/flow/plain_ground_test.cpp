@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iomanip>
+#include <sstream>
 #include <string>
 
 #include "flow/strip.hpp"
@@ -43,18 +45,21 @@ class Row : public Model {
 };
 
 /// The rain that falls above a face flows through it. So the heads follow one by one, from the
-/// river up: with the depths a and b beside a face, it conducts 2 K a b / (a + b).
+/// river up: with the depths a and b beside a face, it conducts 2 K a b / (a + b). Rock beneath
+/// that is always full conducts by the same rule.
 std::vector<double> slope_under_rain(const std::vector<double>& bottoms, double river, double K,
-                                     double rain) {
+                                     double rain, double rock_K = 0, double rock_bottom = -1) {
   constexpr double THICKNESS = 15;
   std::vector<double> heads{river};
   for (std::size_t i = 1; i < bottoms.size(); ++i) {
     const double lower = heads[i - 1], a = std::min(lower - bottoms[i - 1], THICKNESS);
     const double flow = rain * double(bottoms.size() - i);
+    const double A = bottoms[i - 1] - rock_bottom, B = bottoms[i] - rock_bottom;
+    const double rock = 2 * rock_K * A * B / (A + B);
     double low = std::max(lower, bottoms[i]), high = low + 1000;
     for (int n = 0; n < 100; ++n) {
       const double head = (low + high) / 2, b = std::min(head - bottoms[i], THICKNESS);
-      (2 * K * a * b / (a + b) * (head - lower) < flow ? low : high) = head;
+      ((2 * K * a * b / (a + b) + rock) * (head - lower) < flow ? low : high) = head;
     }
     heads.push_back(high);
   }
@@ -225,4 +230,119 @@ TEST(PlainGround, GetsItsNextRain) {
       EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(2E-3), expected));
       EXPECT_NEAR(model.budget("RECHARGE").in, 15, 1E-3);
     }
+}
+
+// The rock beneath a sandy slope is full everywhere, and carries a part of the rain.
+TEST(PlainGround, SharesItsRainWithTheRockBeneath) {
+  std::vector<double> bottoms;
+  for (int i = 0; i < 12; ++i) bottoms.push_back(3.0 * i + std::sin(2.0 * i));
+  const std::vector<double> expected = slope_under_rain(bottoms, 4, 30, 8, 0.1, -40);
+  for (const std::size_t undamped : {0, 2, 3, 5}) {
+    const auto& [solver, settings] = SOLVERS[undamped];
+    SCOPED_TRACE(solver + " " + settings);
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.bottoms = {-1, -40};
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 11*1", "INTERNAL 1 (FREE) -1\n-1 11*1"};
+    grid.layer_heads = {"INTERNAL 1 (FREE) -1\n4 11*45", "INTERNAL 1 (FREE) -1\n4 11*45"};
+    Row model(grid, bottoms, 15);
+    model.package("LPF",
+                  "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\n"
+                  "CONSTANT 30\nCONSTANT 1\nCONSTANT 0.1\nCONSTANT 1\n");
+    model.package("RCH", "1 0\n0\nCONSTANT 0.0008\n");
+    model.package(solver, settings);
+    model.run_well();
+    std::vector<double> heads = model.heads();
+    heads.resize(bottoms.size());
+    EXPECT_THAT(heads, testing::Pointwise(testing::DoubleNear(0.02), expected));
+  }
+}
+
+// Sand that drains for two months, into a gravel whose head is far below it or to roots that reach
+// deeper than the sand, has all the rain of the third.
+TEST(PlainGround, OwesNothingAfterADrought) {
+  const std::string sand = "CONSTANT 5\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.1\n";
+  const std::string dry = "0\nCONSTANT 0\n", rain = "0\nCONSTANT 0.002\n";
+  const Packages cases[] = {
+      {{"LPF", "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\n" + sand +
+                   "CONSTANT 50\nCONSTANT 1\nCONSTANT 1E-5\n"}},
+      {{"BCF6",
+        "50 -888 0 1 1 1\n1 0\nCONSTANT 1\nCONSTANT 0.1\nCONSTANT 5\nCONSTANT 0.01\nCONSTANT 1E-4\n"
+        "CONSTANT 500\n"}},
+      {{"LPF", two_layers(sand, sand)},
+       {"EVT", "1 0\n1 1 1\nCONSTANT 14\nCONSTANT 0.004\nCONSTANT 9\n-1 -1 -1\n-1 -1 -1\n"}}};
+  for (const Packages& packages : cases) {
+    SCOPED_TRACE(packages.front().first + " " + packages.back().first);
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.columns = 3;
+    grid.delr = grid.delc = 100;
+    grid.top = 20;
+    grid.bottoms = {10, 0};
+    grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 1 1"};
+    grid.layer_heads = {"CONSTANT 11", "CONSTANT 4"};
+    grid.periods = {"30 1 1 TR", "30 1 1 TR", "30 1 1 TR"};
+    Model model(grid);
+    for (const auto& [type, file] : packages) model.package(type, file);
+    model.package("RCH", "1 0\n" + dry + dry + rain);
+    model.package("PCG", SOLVER);
+    model.run_well();
+    EXPECT_NEAR(model.budget("RECHARGE").in, 3 * 0.002 * 1E4, 1E-3);
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+  }
+}
+
+// The heads start below the only outlet, so that nothing holds them in the first iteration.
+TEST(PlainGround, FindsAnOutletAboveItsStartingHeads) {
+  for (const auto& [type, outlet] :
+       {std::pair("RIV", "1 1 1 14 50 13.5"), std::pair("DRN", "1 1 1 14 50")})
+    for (const auto& [solver, settings] : SOLVERS) {
+      SCOPED_TRACE(std::string(type) + " " + solver + " " + settings);
+      ModelGrid grid;
+      grid.columns = 4;
+      grid.delr = grid.delc = 100;
+      grid.top = 20;
+      grid.bottoms = {0};
+      grid.heads = "CONSTANT 9";
+      Model model(grid);
+      model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 10\nCONSTANT 1\n");
+      model.package(type, std::string("1 0\n1\n") + outlet + "\n");
+      model.package("RCH", "1 0\n0\nCONSTANT 0.0005\n");
+      model.package(solver, settings);
+      model.run_well();
+      EXPECT_NEAR(model.heads()[0], 14 + 4 * 5 / 50.0, 1E-3);
+    }
+}
+
+// Rain falls through an upper layer as a film. A run that starts from the heads of another one goes
+// on as if it were the same.
+TEST(PlainGround, GoesOnFromSavedFilms) {
+  const std::string layer = "CONSTANT 5\nCONSTANT 5\n";
+  std::vector<double> heads{25, 25, 25, 12, 12, 12};
+  for (int run = 1; run <= 2; ++run) {
+    SCOPED_TRACE(run);
+    std::ostringstream upper, lower;  // all digits that four bytes have
+    for (std::size_t i = 0; i < 3; ++i) {
+      upper << std::setprecision(9) << heads[i] << " ";
+      lower << std::setprecision(9) << heads[i + 3] << " ";
+    }
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.columns = 3;
+    grid.delr = grid.delc = 100;
+    grid.top = 30;
+    grid.bottoms = {20, 0};
+    grid.layer_heads = {"INTERNAL 1 (FREE) -1\n" + upper.str(),
+                        "INTERNAL 1 (FREE) -1\n" + lower.str()};
+    Model model(grid);
+    model.package("LPF", two_layers(layer, layer));
+    model.package("GHB", "1 0\n1\n2 1 1 12 100\n");
+    model.package("RCH", "1 0\n0\nCONSTANT 0.001\n");
+    model.package("PCG", SOLVER);
+    model.run_well();
+    EXPECT_NEAR(model.budget("RECHARGE").in, 30, 1E-3);
+    heads = model.saved_heads()[0].values;
+    const std::vector<double> below = model.saved_heads()[1].values;
+    heads.insert(heads.end(), below.begin(), below.end());
+  }
 }

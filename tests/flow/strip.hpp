@@ -41,3 +41,8 @@ inline void expect_water_table(const std::vector<std::pair<std::string, std::str
     EXPECT_NEAR(heads[i] + 10, std::sqrt(squared), 1e-4);
   }
 }
+
+/// The LPF file of two layers with water tables.
+inline std::string two_layers(const std::string& upper, const std::string& lower) {
+  return "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + upper + lower;
+}

@@ -6,15 +6,6 @@
 #include "flow/strip.hpp"
 #include "units/unit_file.hpp"
 
-namespace {
-
-/// The LPF file of two layers with water tables.
-std::string two_layers(const std::string& upper, const std::string& lower) {
-  return "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + upper + lower;
-}
-
-}  // namespace
-
 // Water falls from a fixed head of 5 onto a cell with its top at 0, and leaves to a head of -2.5.
 // Without the resistance of half the cell, 1E4 x 0.01 / 2.5 x 5 = 200 come: the head rises
 // 200 / 50 above -2.5, which is above the top. There only 13.3 x (5 - h) come, which is too little
@@ -142,6 +133,32 @@ TEST(DryCells, StayDryWhereAWellDriesThemTimeAndAgain) {
     model.run_well();
     EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-5),
                                                   {-4.0, -4.0, -4.0, -888.0, -4.0, -4.0, -4.0}));
+  }
+}
+
+// An interval above all iterations is how old files switch wetting off. Where iterations run out
+// before the water has reached all cells, a warning tells.
+TEST(DryCells, WaitToBeWettedOnlyWhileTheyHaveATurn) {
+  const struct {
+    int interval;
+    double last_head;
+    bool warns;
+  } cases[] = {{1, 7, false}, {500, -888, false}, {9, -888, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.interval);
+    ModelGrid grid;
+    grid.columns = 12;
+    grid.top = 20;
+    grid.bottoms = {0};
+    grid.heads = "INTERNAL 1 (FREE) -1\n7 7 10*-1";
+    Model model(grid);
+    model.package("LPF", "50 -888 0\n1\n0\n1\n0\n1\n1 " + std::to_string(c.interval) +
+                             " 0\nCONSTANT 5\nCONSTANT 1\nCONSTANT 0.2\n");
+    model.package("GHB", "1 0\n1\n1 1 1 7 100\n");
+    model.package("PCG", "40 50 1\n1E-5 1E-5 1 2 0 0 1\n");
+    model.run_well();
+    EXPECT_NEAR(model.heads().back(), c.last_head, 1E-4);
+    EXPECT_EQ(model.listing().find("CELLS COULD STILL BE WETTED") != std::string::npos, c.warns);
   }
 }
 
