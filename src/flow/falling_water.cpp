@@ -88,7 +88,6 @@ void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow
 
 void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
   if (upper.IBOUND[i] == 0 || lower.IBOUND[i] == 0) return;
-  const FlowLayer& layer = lower.layer;
   const Inflow inflow = lower.inflow(i);
   const double C = double(upper.CONDVERT[i]), above_top = lower.head[i] - double(lower.top[i]);
   double flow = C * (upper.head[i] - lower.head[i]) + lower.fall[i];

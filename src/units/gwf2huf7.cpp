@@ -25,8 +25,10 @@ struct LayerRow {
         head(grid.HNEW.slice(layer).slice(row).data()),
         top(grid.top(layer).slice(row).data()),
         bottom(grid.bottom(layer).slice(row).data()),
-        film(flow.layer(layer).tables.film.slice(row).data()),
-        follows_head(grid.LAYTHEAD(layer) != 0) {}
+        film(nullptr),
+        follows_head(grid.LAYTHEAD(layer) != 0) {
+    if (follows_head) film = flow.layer(layer).tables.film.slice(row).data();
+  }
   double water_surface(std::size_t c) const {
     const double upper = double(top[c]), lower = double(bottom[c]);
     if (!follows_head) return upper;
