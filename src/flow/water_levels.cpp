@@ -12,12 +12,6 @@ namespace {
 /// Of its water: nothing stores any in a steady step, and heads leap before others have dried.
 constexpr double KEPT = 0.03;
 
-/// How much of its way to the head a level goes: less while it swings.
-float next_part(float part, float ratio) {
-  constexpr float SLOWER = 0.93F, FASTER = 1.5F;
-  return ratio < 0 ? part * SLOWER : std::min(part * FASTER, 1.0F);
-}
-
 }  // namespace
 
 WaterLevels::WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::size_t layer,
@@ -38,8 +32,10 @@ void WaterLevels::settle_all() {
   std::uint8_t* settled = cells_.layer.tables.settled.data();
   std::vector<std::pair<double, int>> first;
   for (int i = 0; i < cells_.count; ++i) {
-    if (cells_.IBOUND[i] <= 0 || (settled[i] == 0 && !depends_on_depth(i))) continue;
-    settled[i] = 1;
+    // A cell that has begun to goes on until heads beside it are much closer, so that none flips.
+    const double distance = settled[i] != 0 ? 0.03 : 1;
+    settled[i] = std::uint8_t(cells_.IBOUND[i] > 0 && depends_on_depth(i, distance));
+    if (settled[i] == 0) continue;
     first.emplace_back(-cells_.head[i], i);
   }
   if (first.empty()) return;
@@ -70,36 +66,49 @@ void WaterLevels::settle_all() {
   for (const int i : wet) calm(i);
 }
 
-/// Where water also seeps down, it may run off and sink in by turns. Then half of the way will do.
+/// Where water also seeps down, it may run off and sink in by turns: after a while such levels go
+/// less far.
 void WaterLevels::calm(int i) {
   const int patience = levels_.layers.down(levels_.layer, i) != 0 ? 10 : 20;
-  const double film = 0.1 * cells_.film(i), from = std::max(cells_.water[i], film);
-  const double depth = std::max(levels_.depth(i), film);
-  float &last_way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
-  const auto way = float(std::log(depth / from));
-  if (way == 0) return;
-  const float ratio = last_way != 0 ? way / std::exchange(last_way, way) : 0;
-  last_way = way;
-  if (times_formed_ <= patience) return;
-  if (ratio < -0.5F) part *= 0.7F;
   const bool may_go_further = is_steady_ || times_formed_ < 50;
-  if (may_go_further && ratio > 0.7F && ratio <= 1) part = std::min(1.2F * part, 1.0F);
-  if (part < 1) set_depth(i, from * std::exp(double(part * way)));
+  const double depth = levels_.depth(i);
+  const double part_way = on_its_way(i, depth, 0.1 * cells_.film(i), [=](float part, float ratio) {
+    if (times_formed_ <= patience) return part;
+    if (ratio < -0.5F) return 0.7F * part;
+    return may_go_further && ratio > 0.7F && ratio <= 1 ? std::min(1.2F * part, 1.0F) : part;
+  });
+  if (part_way != depth) set_depth(i, part_way);
 }
 
-/// Whether heads beside the cell are further away than half of its water is deep, or the one that
-/// water falls to has moved further: the solvers take that along.
-bool WaterLevels::depends_on_depth(int i) const {
+/// Goes a part of the way to a depth, which next_part(part, ratio of the last two ways) chooses.
+/// Flows follow the thickness of the water, so that half of the way from 1 to 100 is 10. What
+/// stands above the top changes no thickness.
+template <class NextPart>
+double WaterLevels::on_its_way(int i, double depth, double least, NextPart next_part) {
+  const double most = cells_.layer.open_top ? 1E30 : std::max(cells_.height(i), least);
+  const double from = std::clamp(cells_.water[i], least, most);
+  const auto way = float(std::log(std::clamp(depth, least, most) / from));
+  if (way == 0) return depth;
+  float &part = cells_.layer.tables.part.data()[i], &last = cells_.layer.tables.way.data()[i];
+  part = next_part(part, last != 0 ? way / last : 0);
+  last = way;
+  const double water = std::clamp(from * std::exp(double(part * way)), least, most);
+  return part == 1 || (depth > most && water > 0.99 * most) ? depth : water;
+}
+
+/// Whether heads beside the cell are further away than this part of its water's depth, or the one
+/// that water falls to has moved further: the solvers take that along.
+bool WaterLevels::depends_on_depth(int i, double distance) const {
   const double depth = std::min(cells_.depth(i), cells_.water[i]);
   if (depth <= cells_.film(i)) return true;
   bool is_steep = false;
   cells_.visit_beside(i, [&](int neighbour, double, bool) {
-    is_steep = is_steep || std::fabs(cells_.head[neighbour] - cells_.head[i]) > depth;
+    is_steep = is_steep || std::fabs(cells_.head[neighbour] - cells_.head[i]) > distance * depth;
   });
   if (is_steep || is_lowest_layer()) return is_steep;
   const LayerCells& below = levels_.layers[levels_.layer + 1];
   return below.water != nullptr && below.fall != nullptr && below.fall[i] != 0 &&
-         std::fabs(below.depth(i) - below.water[i]) > depth;
+         std::fabs(below.depth(i) - below.water[i]) > distance * depth;
 }
 
 /// Finds the level with those of lower cells. Returns whether the cell has water.
@@ -180,22 +189,17 @@ void WaterLevels::run_dry(int i) {
   levels_.level[std::size_t(i)] = double(cells_.bottom[i]);
 }
 
-/// Flows follow the thickness of the water, so that half of the way from 1 to 100 is 10. What
-/// stands above the top changes no thickness.
+/// Levels elsewhere go all the way to their heads, but less while they swing.
 void WaterLevels::follow_other_heads() {
   if (levels_.level.empty()) levels_.level.assign(cells_.head, cells_.head + cells_.count);
   for (int i = 0; i < cells_.count; ++i) {
     if (cells_.IBOUND[i] <= 0 || cells_.layer.tables.settled.data()[i] != 0) continue;
-    const double depth = cells_.depth(i), height = cells_.height(i), film = cells_.film(i);
-    const double from = std::clamp(cells_.water[i], film, height);
-    float &way = cells_.layer.tables.way.data()[i], &part = cells_.layer.tables.part.data()[i];
-    const float last_way = way;
-    way = float(std::log(std::clamp(depth, film, height) / from));
-    part = next_part(part, last_way != 0 ? way / last_way : 0);
-    const double water = std::clamp(from * std::exp(double(part * way)), film, height);
-    const bool is_full = depth > height && water > 0.99 * height;
-    if (part < 1 && way != 0 && !is_full && depth > film)
-      levels_.level[std::size_t(i)] = double(cells_.bottom[i]) + water;
+    const double depth = cells_.depth(i);
+    const double part_way = on_its_way(i, depth, cells_.film(i), [](float part, float ratio) {
+      return ratio < 0 ? 0.93F * part : std::min(1.5F * part, 1.0F);
+    });
+    if (part_way != depth && depth > cells_.film(i))
+      levels_.level[std::size_t(i)] = double(cells_.bottom[i]) + part_way;
   }
 }
 

@@ -1,9 +1,10 @@
 // Levels by what flows. The solvers find heads with the depths that the water had before. What
 // flows is right then, since rain has to leave, but where it depends on the depth of the water more
 // than on the heads, those leap: on slopes, in thin water, beside wells. There each cell gets the
-// depth that passes on what came out of it. That goes up the hill, from the lowest cell on, and then
-// back down, where each balances with all its neighbours: water on a slope may take several ways.
-// All levels go all the way at first: an error would grow if each cell made another part of it.
+// depth that passes on what came out of it. That goes up the hill, from the lowest cell on, and
+// then back down, where each balances with all its neighbours: water on a slope may take several
+// ways. All levels go all the way at first: an error would grow if each cell made another part of
+// it.
 #pragma once
 
 #include <utility>
@@ -26,10 +27,12 @@ class WaterLevels {
 
  private:
   void settle_all();
-  bool depends_on_depth(int i) const;
+  bool depends_on_depth(int i, double distance) const;
   bool settle(int i);
   void balance(int i);
   void calm(int i);
+  template <class NextPart>
+  double on_its_way(int i, double depth, double least, NextPart next_part);
   void set_depth(int i, double depth);
   bool wants_more_than_it_holds(int i) const;
   bool is_cut_off(int i) const;
