@@ -3,13 +3,13 @@
 // at levels. After each solution a level takes the place of the head in HNEW, and the solvers start
 // from there, so that both agree once the heads have closed.
 //
-// Where flows depend on the depth of the water, the level is what passes them on (water_levels.hpp);
-// elsewhere it follows the head. Water thinner than a film takes what comes like a whole film, but
-// gives the less the thinner it is, beside, below and to roots. So what only drains thins out, and
-// is back with the next rain. Two kinds of cells run dry:
+// Where flows depend on the depth of the water, the level is what passes them on
+// (water_levels.hpp); elsewhere it follows the head. Water thinner than a film takes what comes
+// like a whole film, but gives the less the thinner it is, beside, below and to roots. So what only
+// drains thins out, and is back with the next rain. Two kinds of cells run dry:
 //   - In a steady step, which stores nothing, those that no water can reach (water_sources.hpp).
-//   - Those whose wells and boundaries want more than there is. They keep a little, and go the third
-//     time in a time step, the lowest first.
+//   - Those whose wells and boundaries want more than there is. They keep a little, and go the
+//     third time in a time step, the lowest first.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ enum class Inflow : std::uint8_t {
 /// Besides `water`, `fall` and `inflow` they belong to a time step.
 struct WaterTables {
   static constexpr std::uint8_t MOST_LACKS = 3;  ///< then a cell runs dry
-  static constexpr std::uint8_t EMPTY = 2;
+  static constexpr std::uint8_t EMPTY = 2;       ///< in `settled`: has nothing left to give
 
   // Empty where thickness does not follow the head.
   Array2<float> film;            ///< water thinner than this takes as much as if it were as thick
@@ -52,8 +52,7 @@ struct WaterTables {
   Array2<double> fall;  ///< see falling_water.hpp
   Array2<Inflow> inflow;
   Array2<std::uint8_t> turns;  ///< of the head past the top
-  Array2<float>
-      grip;  ///< on a head that rests there: what the cell gets besides for each unit below
+  Array2<float> grip;  ///< on a head that rests there: what comes besides for each unit below
 };
 
 void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer);
