@@ -10,7 +10,7 @@
 
 /// What roots find in a cell. Cells and columns are numbered from 1 in storage order.
 struct RootedCell {
-  double part = 1;        ///< of their usual water that they get
+  double part = 1;  ///< of their usual water that they get
   double bottom = 0;
   float* uptake = nullptr;  ///< in layers with a water table
 

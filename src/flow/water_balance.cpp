@@ -108,9 +108,11 @@ void WaterBalance::add_face(int neighbour, double C, double drop, bool in_row, b
                        double(::conductance(cells_.layer.average, here, before, 1));
   if (usual <= 0) return;
   const double depth = levels_.depth(neighbour);
-  Face face{here,     side(neighbour, depth, in_row),
+  Face face{here,
+            side(neighbour, depth, in_row),
             depth + double(cells_.bottom[neighbour]) - double(cells_.bottom[i_]),
-            is_lower, C / usual,
+            is_lower,
+            C / usual,
             C};
   if (!is_lower) {
     const Side now = side(i_, levels_.depth(i_), in_row);
