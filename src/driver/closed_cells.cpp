@@ -95,6 +95,7 @@ bool hold_free_heads(int GRIDNUM) {
   const float* land = grid.top(1).data();
   const int plane = grid.NCOLS * grid.NROWS;
   double comes = 0, room = 0, water = 0;
+  bool is_fed = false;
   for (int k = 1, cell = 0; k <= grid.NLAYS; ++k)
     for (int i = 0; i < plane; ++i, ++cell) {
       const int status = grid.IBOUND.data()[cell];
@@ -102,9 +103,11 @@ bool hold_free_heads(int GRIDNUM) {
       if (status < 0 || grid.CELLDIAG.data()[cell] != 0) return false;
       const double head = grid.HNEW.data()[cell];
       comes -= grid.CELLRHS.data()[cell];
+      is_fed = is_fed || grid.CELLRHS.data()[cell] < 0;
       room += std::max(double(land[i]) - head, 0.0);
       water += std::max(head - double(grid.bottom(k).data()[i]), 0.0);
     }
+  if (!is_fed) return false;  // all of it drains
   const double store = comes > 0 ? comes / room : -comes / water;
   if (!(store > 0) || std::isinf(store)) return false;
   for (int i = 0; i < grid.NCELLS; ++i) {

@@ -32,8 +32,8 @@ void WaterLevels::settle_all() {
   std::uint8_t* settled = cells_.layer.tables.settled.data();
   std::vector<std::pair<double, int>> first;
   for (int i = 0; i < cells_.count; ++i) {
-    // A cell that has begun to goes on until heads beside it are much closer, so that none flips.
-    const double distance = settled[i] != 0 ? 0.03 : 1;
+    // A cell that has begun to goes on, in a steady step until heads beside it are much closer.
+    const double distance = settled[i] == 0 ? 1 : is_steady_ ? 0.03 : 0;
     settled[i] = std::uint8_t(cells_.IBOUND[i] > 0 && depends_on_depth(i, distance));
     if (settled[i] == 0) continue;
     first.emplace_back(-cells_.head[i], i);

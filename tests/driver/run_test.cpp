@@ -303,6 +303,7 @@ TEST(Run, TellsWhyASteadyWellFindsNoWater) {
   model.package("PCG", "50 30 1\n1E-5 1E-3 1 0 0 0 1\n");
   model.run_well();
   EXPECT_THAT(model.read("console"), HasSubstr("NO WATER MOVES IN STRESS PERIOD 1: THE WELLS"));
+  EXPECT_EQ(model.heads(), std::vector<double>(5, -888));
 }
 
 // Packages with output of their own in each time step, and those that begin as the first period
