@@ -128,8 +128,7 @@ bool WaterLevels::settle(int i) {
       lacking_.emplace_back(cells_.head[i], i);
     return false;
   }
-  set_depth(i, found);
-  if (!levels_.moved_below.empty()) levels_.moved_below[std::size_t(i)] = flows.moved_below(found);
+  take_depth(i, found, flows);
   return true;
 }
 
@@ -138,8 +137,13 @@ void WaterLevels::balance(int i) {
   const WaterBalance flows(levels_, i, WaterBalance::Way::down);
   const double found = flows.depth_near(depth);
   cells_.layer.tables.settled.data()[i] = found > 0 ? 1 : WaterTables::EMPTY;
-  set_depth(i, found);
-  if (!levels_.moved_below.empty()) levels_.moved_below[std::size_t(i)] = flows.moved_below(found);
+  take_depth(i, found, flows);
+}
+
+/// The depth at which a cell's flows are in balance. The head below goes along.
+void WaterLevels::take_depth(int i, double depth, const WaterBalance& flows) {
+  set_depth(i, depth);
+  if (!levels_.moved_below.empty()) levels_.moved_below[std::size_t(i)] = flows.moved_below(depth);
 }
 
 /// Where a region wants more than there is, its cells have to go one after another: with each that

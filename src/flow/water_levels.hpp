@@ -30,6 +30,7 @@ class WaterLevels {
   bool depends_on_depth(int i, double distance) const;
   bool settle(int i);
   void balance(int i);
+  void take_depth(int i, double depth, const WaterBalance& flows);
   void calm(int i);
   template <class NextPart>
   double on_its_way(int i, double depth, double least, NextPart next_part);

@@ -127,7 +127,7 @@ void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
   const double* HNEW = grid.HNEW.slice(layer).data();
   for (int i = (row - 1) * cells.columns; i < row * cells.columns; ++i) {
     if (cells.IBOUND[i] <= 0 || cells.water[i] >= cells.film(i)) continue;
-    const auto part = float(cells.water[i] / cells.film(i));
+    const auto part = float(cells.fading(i, cells.water[i]));
     cells.visit_beside(i, [&](int neighbour, double, bool in_row) {
       if (HNEW[neighbour] < HNEW[i]) (in_row ? CONDROW : CONDCOL)[std::min(i, neighbour)] *= part;
     });

@@ -145,14 +145,15 @@ void write_boundary_flows(const GRIDDATA& grid, int GRIDNUM, LinkFile& file) {
   if (const auto* rch = grid.active(RCH) ? &select<RCHDATA>(GRIDNUM) : nullptr)
     write_columns("RCH", grid, rch->IRCH, file,
                   [=](int column, int, double head) { return term_of_column(*rch, column, head); });
+  const auto write_uptake = [&](const char* label, const auto& data, View2<const int> layers) {
+    write_columns(label, grid, layers, file, [&](int column, int cell, double head) {
+      return term_of_cell({grid, column, cell}, data, column, head);
+    });
+  };
   if (const auto* evt = grid.active(EVT) ? &select<EVTDATA>(GRIDNUM) : nullptr)
-    write_columns("EVT", grid, evt->IEVT, file, [&, evt](int column, int cell, double head) {
-      return term_of_cell({grid, column, cell}, *evt, column, head);
-    });
+    write_uptake("EVT", *evt, evt->IEVT);
   if (const auto* ets = grid.active(ETS) ? &select<ETSDATA>(GRIDNUM) : nullptr)
-    write_columns("ETS", grid, ets->IETS, file, [&, ets](int column, int cell, double head) {
-      return term_of_cell({grid, column, cell}, *ets, column, head);
-    });
+    write_uptake("ETS", *ets, ets->IETS);
   if (grid.active(RIV)) write_list<river_term>("RIV", select<RIVDATA>(GRIDNUM).RIVLIST, file);
   if (grid.active(GHB))
     write_list<general_head_term>("GHB", select<GHBDATA>(GRIDNUM).GHBLIST, file);
