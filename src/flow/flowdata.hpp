@@ -110,6 +110,18 @@ inline float saturated_thickness(const GRIDDATA& grid, const FlowLayer& layer, i
   return float(surface - double(grid.bottom(k)(column, row)));
 }
 
+/// Whether a well would show a level in the cell. Where the ground has drained to a few films, its
+/// head is but the cell's bottom.
+inline bool has_level(const GRIDDATA& grid, const Cell& cell) {
+  constexpr double FEW_FILMS = 10;
+  const auto [layer, row, column] = cell;
+  const int IBOUND = grid.IBOUND(column, row, layer);
+  if (IBOUND <= 0 || flow_data() == nullptr) return IBOUND != 0;
+  const Array2<float>& film = flow_data()->layer(layer).tables.film;
+  return film.empty() || grid.HNEW(column, row, layer) - double(grid.bottom(layer)(column, row)) >=
+                             FEW_FILMS * double(film(column, row));
+}
+
 /// The water that a unit volume of the aquifer releases when it drains, just below the cell's top;
 /// 0 where nothing drains: in confined layers and in a model without transient periods.
 float specific_yield(const GRIDDATA& grid, const FlowLayer& layer, int column, int row);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "flow/flowdata.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "streams/gwf2str7.hpp"
 #include "subsidence/gwf2ibs7.hpp"
@@ -110,12 +111,15 @@ bool place_point(const GRIDDATA& grid, const HydrographRequest& request, Aquifer
 }
 
 /// 1 where the point's cells hold water, -1 where an odd number of them has a specified head, and 0
-/// where one of them is inactive.
-int activity(const GRIDDATA& grid, const AquiferPoint& point, int layer) {
+/// where one of them is inactive, or shows no head.
+int activity(const GRIDDATA& grid, const AquiferPoint& point) {
+  const bool is_head = point.layers.empty();
+  const int layer = is_head ? point.last_plane : point.layers(point.last_plane);
   int sign = 1;
   for (std::size_t i = 0; i < std::size_t(point.cells); ++i) {
-    const int IBOUND = grid.IBOUND(point.columns[i], point.rows[i], layer);
-    sign *= int(IBOUND > 0) - int(IBOUND < 0);
+    const Cell cell{layer, point.rows[i], point.columns[i]};
+    const int IBOUND = grid.IBOUND(cell.column, cell.row, cell.layer);
+    sign *= is_head && !has_level(grid, cell) ? 0 : int(IBOUND > 0) - int(IBOUND < 0);
   }
   return sign;
 }
@@ -131,7 +135,7 @@ double value_in_plane(const AquiferPoint& point, View3<T> values, int plane) {
 float value_of(const GRIDDATA& grid, const HYDDATA& hyd, const AquiferPoint& point) {
   const int last = point.last_plane;
   if (!point.never_dry) {
-    const int active = activity(grid, point, point.layers.empty() ? last : point.layers(last));
+    const int active = activity(grid, point);
     if (active == 0 || (active < 0 && point.needs_active_cell)) return hyd.HYDDRYVAL;
   }
   double value = 0;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "flow/flowdata.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/griddata.hpp"
@@ -58,8 +59,8 @@ void set_weights(const GRIDDATA& grid, ObservedWell& well, int layer, TakesPart 
 bool is_in_plane(const GRIDDATA& grid, const Cell& cell) {
   return Range(grid.NROWS).holds(cell.row) && Range(grid.NCOLS).holds(cell.column);
 }
-bool is_active(const GRIDDATA& grid, const Cell& cell) {
-  return is_in_plane(grid, cell) && grid.IBOUND(cell.column, cell.row, cell.layer) != 0;
+bool shows_level(const GRIDDATA& grid, const Cell& cell) {
+  return is_in_plane(grid, cell) && has_level(grid, cell);
 }
 
 // --- Input ---
@@ -240,14 +241,14 @@ bool has_head(const GRIDDATA& grid, int number, const Observation& observation,
   const std::string label = std::string(integer(number, 5)) + ", ID " + observation.name;
   for (const WellScreen& screen : well.screens) {
     const auto cells = cells_around(well, screen.layer);
-    if (!is_active(grid, cells[0])) {
+    if (!shows_level(grid, cells[0])) {
       list_line();
       list_line(" HEAD OBS#", label, " IS DRY -- OMIT (OBS2BAS7SE)");
       return false;
     }
     bool complete = true;
     for (std::size_t i = 1; i < cells.size(); ++i)
-      complete = complete && (well.INTERPWT[i] == 0 || is_active(grid, cells[i]));
+      complete = complete && (well.INTERPWT[i] == 0 || shows_level(grid, cells[i]));
     if (complete) continue;
     list_line();
     if (&screen != &well.screens.front()) {
@@ -258,7 +259,7 @@ bool has_head(const GRIDDATA& grid, int number, const Observation& observation,
     list_line(" INTERPOLATION FOR HEAD OBS#", label, " CHANGED BECAUSE AT LEAST ONE");
     list_line(" NEIGHBORING CELL REQUIRED FOR INTERPOLATION IS DRY OR INACTIVE (OBS2BAS7SE)");
     set_weights(grid, well, screen.layer,
-                [&grid](const Cell& cell) { return is_active(grid, cell); });
+                [&grid](const Cell& cell) { return shows_level(grid, cell); });
   }
   return true;
 }

@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-#include "support.hpp"
+#include "observations/saved_observations.hpp"
 
 namespace {
 
@@ -203,6 +203,34 @@ TEST(Hydrographs, KnowInWhichLayersInterbedsLie) {
     for (const auto& record : file.records)
       EXPECT_EQ(std::vector<float>(record.begin() + 1, record.end()), c.values) << c.type;
   }
+}
+
+// Sand drains into gravel whose head is held below it. A film stays, and the compaction of its
+// clay.
+TEST(Hydrographs, TakeDrainedGroundForDryAsObservationsDo) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.top = 10;
+  grid.bottoms = {0, -10};
+  grid.ibound = {"CONSTANT 1", "CONSTANT -1"};
+  grid.layer_heads = {"CONSTANT 3", "CONSTANT -4"};
+  grid.periods = {"1000 2 1 TR"};
+  Model model(grid);
+  const std::string layer = "CONSTANT 1\nCONSTANT 1\nCONSTANT 1E-5\n";
+  model.package("LPF", "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\n" + layer + "CONSTANT 0.1\n" + layer);
+  model.package("PCG", "50 20 1\n1e-6 1e-6 1 2 1 0 1\n");
+  model.package("SUB", "0 0 1\n1\nCONSTANT -5\nCONSTANT 0\nCONSTANT 0\nCONSTANT 2\nCONSTANT 0\n");
+  save_observations(model);
+  model.package("HOB", "1 0 0 60 -77\n1\nwell 1 1 1 1 1000 0 0 2\n");
+  model.name_file_line("DATA(BINARY) 61 hydrographs REPLACE");
+  model.package("HYD", "1 61 -99\nBAS HD C 1 0.5 0.5 sand\nSUB CP C 1 0.5 0.5 clay\n");
+  model.run_well();
+  EXPECT_NEAR(model.heads()[0], 0, 1e-4);
+  expect_simulated(model, {-77});
+  EXPECT_THAT(model.listing(), HasSubstr("SUM OF SQUARED DIFFERENCE:    0.00000E+00"));
+  const HydrographFile file = read_hydrographs(model);
+  EXPECT_THAT(file.records.front(), ElementsAre(0, 3, 2));
+  EXPECT_THAT(file.records.back(), ElementsAre(1000, -99, 2));
 }
 
 TEST(Hydrographs, WriteNothingWithoutPoints) {
