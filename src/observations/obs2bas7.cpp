@@ -129,13 +129,14 @@ void read_screens(HeadFile& file, const std::string& label, ObservedWell& well,
   double sum = 0;
   for (int i = 0; i < layers; ++i) {
     const int layer = list.integer();
-    const float proportion = list.real();
+    const double proportion = double(list.real());
     well.screens.push_back({layer, proportion});
-    sum += double(proportion);
+    sum += proportion;
     if (i > 0 && i % 5 == 0) line += "\n";
-    line.append(integer(layer, 5)).append(",").append(fixed(double(proportion), 5, 2)) += "   ";
+    line.append(integer(layer, 5)).append(",").append(fixed(proportion, 5, 2)) += "   ";
   }
   list_line(line);
+  for (WellScreen& screen : well.screens) screen.proportion /= sum;  // a third may stand as 0.33
   if (std::fabs(1 - sum) <= 0.02) return;
   file.faults.note(label,
                    " MULTILAYER PROPORTIONS DO NOT SUM TO 1.0 -- STOP EXECUTION (OBS2BAS7AR)");
@@ -270,7 +271,7 @@ double head_at(const GRIDDATA& grid, const ObservedWell& well) {
     const auto cells = cells_around(well, screen.layer);
     for (std::size_t i = 0; i < cells.size(); ++i)
       if (well.INTERPWT[i] != 0)
-        head += double(screen.proportion) * well.INTERPWT[i] *
+        head += screen.proportion * well.INTERPWT[i] *
                 grid.HNEW(cells[i].column, cells[i].row, cells[i].layer);
   }
   return head;

@@ -11,7 +11,7 @@
 /// A layer that a well is open to, and its part in the well's head.
 struct WellScreen {
   int layer;
-  float proportion;
+  double proportion;
 };
 
 struct ObservedWell {

@@ -119,13 +119,14 @@ TEST(HeadObservations, FollowStraightLinesBetweenTimeSteps) {
                 "steady 1 1 1 1 0.5 0 0 5\n"
                 "'a name, cut' 1 1 1 2 2.5 0 0 2\n"
                 "\"period's end\" 1 1 1 2 7 0 0 7\n"
-                "two -2 1 1 2 6 0 0 5.25\n1 0.25 2 0.75\n"
+                "two -2 1 1 2 6 0 0 5.25\n1 0.2475 2 0.7425\n"
                 "series 1 1 1 -3 0 0 0 0\n2\nlate 2 6 6\nearly 2 2 1\nlast 3 1 7\n"
                 "series -2 1 1 -2 0 0 0 0\n1 0.5 2 0.5\n1\nh1 2 1 3\nh2 2 3 3\n"
                 "dry 2 1 2 2 1 0 0 3\n"
                 "dry 1 1 1 -2 0 0 0 0\n1\nt 3 0 7\nu 3 3 7\n");
   model.run_well();
-  // The second layer's head stays at 5. Changes count from the first of their series.
+  // The second layer's head stays at 5, and counts three times the first one's where parts are
+  // rounded to 0.99 in all. Changes count from the first of their series.
   expect_simulated(model, {5, 2.5, 7, 5.25, 6, -4, 1, 3, 4, -9, 7, 7});
   EXPECT_THAT(model.read("observations"), HasSubstr("   5.000000E+00  steady      \n"));
   EXPECT_THAT(model.read("observations"), HasSubstr("  a name, cut \n"));
