@@ -9,9 +9,10 @@
 #include "utilities/listing.hpp"
 
 void check_unit(const InputLine& line, int unit, const std::string& values) {
-  if (!is_open(unit))
-    bad_input(line, "UNIT", integer(unit, 5),
-              " IS NEEDED, BUT THE NAME FILE OPENS NO FILE ON IT: ", values);
+  if (is_open(unit) && unit != listing()) return;
+  bad_input(line, "UNIT", integer(unit, 5), " IS NEEDED, BUT ",
+            is_open(unit) ? "HOLDS THE LISTING" : "THE NAME FILE OPENS NO FILE ON IT", ": ",
+            values);
 }
 
 ListRecords::ListRecords(int input_unit, bool echo, int width)

@@ -12,7 +12,7 @@
 #include "utilities/griddata.hpp"
 #include "utilities/words.hpp"
 
-/// Stops at a record that looks for its values on a unit without a file.
+/// Stops at a record that looks for its values on a unit without a file, or in the listing.
 void check_unit(const InputLine& line, int unit, const std::string& values);
 
 /// The records of one list, wherever they stand. A file that the list names is closed at its end.

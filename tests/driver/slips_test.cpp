@@ -73,6 +73,7 @@ TEST(Slips, ThatStopTheRunTellTheConsoleWhy) {
       {"FREE", "RCH", "1 0\n0\nINTERNAL 1\n0 0 0\n0 0 0\n", "IT MAY BE: CONSTANT VALUE"},
       {"CONSTANT 1", "RCH", "1 0\n", "THE LINE OF OPTIONS IS MISSING"},
       {"", "RIV", "1 0\n1\n1 1 2 5 1 0\n", "THE BASIC PACKAGE LACKS THE OPTION FREE"},
+      {"FREE", "FHB", "1 1 0 0 0 0 0\n7 1 0\n", "UNIT    7 IS NEEDED, BUT HOLDS THE LISTING"},
       // reasons of two lines, one whose last line is blank, one with a row that fills pages
       {"FREE", "RCH", "PARAMETER 1\n1 0\nR RCH 1 1\nNONE ALL\n0\n", "When parameters are defined"},
       {"FREE", "HFB6", "0 0 1\n1 1 1 2 3 1\n", "LOCATION DATA OF BARRIER NO.      1"},
