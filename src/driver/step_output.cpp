@@ -4,11 +4,13 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "driver/gwf2bas7.hpp"
 #include "flow/flowdata.hpp"
 #include "utilities/array_printers.hpp"
 #include "utilities/budget_table.hpp"
+#include "utilities/format_text.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -42,16 +44,21 @@ void note_saving(std::string_view name, int unit, const StepTime& time) {
             integer(time.KPERIOD, 4));
 }
 
-/// Prints and saves the marked layers of BUFF; returns whether something was printed.
-bool put_buffer(const GRIDDATA& grid, const BASDATA& bas, const OutputArray& output,
-                const StepTime& time) {
+/// Prints the marked layers of BUFF; returns whether there are any.
+bool print_buffer(const GRIDDATA& grid, const BASDATA& bas, const OutputArray& output,
+                  const StepTime& time) {
   bool printed = false;
   for_marked_layers(grid, bas, grid.BUFF, output.print, [&](View2<const float> array, int layer) {
     const auto print = output.print_code < 0 ? UPRSTRIP : UPRWRAP;
     print(array, output.name, time.KSTEP, time.KPERIOD, layer, std::abs(output.print_code));
     printed = true;
   });
-  if (output.unit <= 0) return printed;
+  return printed;
+}
+
+void save_buffer(const GRIDDATA& grid, const BASDATA& bas, const OutputArray& output,
+                 const StepTime& time) {
+  if (output.unit <= 0) return;
   bool first = true;
   for_marked_layers(grid, bas, grid.BUFF, output.save, [&](View2<const float> array, int layer) {
     if (first) note_saving(output.name, output.unit, time);
@@ -61,7 +68,6 @@ bool put_buffer(const GRIDDATA& grid, const BASDATA& bas, const OutputArray& out
     else
       USAVEFMT(array, output.name, time, layer, output.unit, output.format, output.labeled);
   });
-  return printed;
 }
 
 /// Fills BUFF for the layers with one of the two flags.
@@ -76,18 +82,23 @@ void fill_buffer(GRIDDATA& grid, const BASDATA& bas, OutputFlag print, OutputFla
   }
 }
 
-/// Four bytes can't tell a film from the bottom on which it lies. A run that starts from these
-/// heads would take its cells for dry, so that they are told a digit above.
-void lift_films(GRIDDATA& grid) {
+/// The digits of a saved head can't tell a film from the bottom on which it lies. A run that starts
+/// from these heads would take its cells for dry, so that they are told a digit above.
+void lift_films(GRIDDATA& grid, const std::string& format) {
   if (flow_data() == nullptr) return;
+  std::optional<FormatText<float>> as_text;
+  if (!format.empty()) as_text.emplace(format);
+  const auto saved = [&as_text](float head) { return as_text ? as_text->read_back(head) : head; };
   for (const FlowLayer& layer : flow_data()->layers) {
     if (layer.tables.film.empty()) continue;
     const int* IBOUND = grid.IBOUND.slice(layer.number).data();
     const float* bottom = grid.bottom(layer.number).data();
     float* head = grid.BUFF.slice(layer.number).data();
-    for (std::ptrdiff_t i = 0; i < layer.tables.film.size(); ++i)
-      if (IBOUND[i] > 0 && head[i] <= bottom[i])
-        head[i] = std::nextafter(bottom[i], std::numeric_limits<float>::infinity());
+    for (std::ptrdiff_t i = 0; i < layer.tables.film.size(); ++i) {
+      if (IBOUND[i] <= 0) continue;
+      float digit = std::nextafter(bottom[i], std::numeric_limits<float>::infinity()) - bottom[i];
+      for (; saved(head[i]) <= bottom[i]; digit *= 2) head[i] = bottom[i] + digit;
+    }
   }
 }
 
@@ -97,8 +108,10 @@ bool SGWF2BAS7HEADOUT(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) 
   const double* HNEW = grid.HNEW.data();
   fill_buffer(grid, bas, heads.print, heads.save,
               [HNEW](std::ptrdiff_t n) { return float(HNEW[n]); });
-  lift_films(grid);
-  return put_buffer(grid, bas, heads, time);
+  const bool printed = print_buffer(grid, bas, heads, time);
+  lift_films(grid, heads.format);
+  save_buffer(grid, bas, heads, time);
+  return printed;
 }
 
 bool SGWF2BAS7DRAWDOWN(GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {
@@ -110,7 +123,9 @@ bool SGWF2BAS7DRAWDOWN(GRIDDATA& grid, const BASDATA& bas, const StepTime& time)
   fill_buffer(grid, bas, drawdown.print, drawdown.save, [=](std::ptrdiff_t n) {
     return IBOUND[n] == 0 ? float(HNEW[n]) : float(double(reference[n]) - HNEW[n]);
   });
-  return put_buffer(grid, bas, drawdown, time);
+  const bool printed = print_buffer(grid, bas, drawdown, time);
+  save_buffer(grid, bas, drawdown, time);
+  return printed;
 }
 
 void SGWF2BAS7IBSAVE(const GRIDDATA& grid, const BASDATA& bas, const StepTime& time) {

@@ -173,6 +173,12 @@ struct Writer {
   }
 };
 
+/// Writes to its own record alone.
+template <class T>
+struct Trial : Writer<T> {
+  void next_record() {}
+};
+
 /// Applies the edits in order; false when a field found no value left for it.
 template <class Step>
 bool apply(const Edit* first, const Edit* last, Step& step) {
@@ -231,6 +237,13 @@ void FormatText<T>::write(int unit, const T* values, std::ptrdiff_t count) const
   Writer<T> writer{unit, values, values + count};
   apply_to_all(edits_, writer);
   writer.next_record();
+}
+
+template <class T>
+T FormatText<T>::read_back(T value) const {
+  Trial<T> trial{{-1, &value, &value + 1}};
+  apply(edits_.data(), edits_.data() + edits_.size(), trial);
+  return T(to_double(trial.record).value_or(double(value)));
 }
 
 template class FormatText<float>;

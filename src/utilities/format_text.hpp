@@ -29,6 +29,8 @@ class FormatText {
   /// is used up.
   void read(int unit, T* values, std::ptrdiff_t count) const;
   void write(int unit, const T* values, std::ptrdiff_t count) const;
+  /// What a value has become once it is written and read again.
+  T read_back(T value) const;
 
  private:
   std::string text_;

@@ -1,5 +1,7 @@
 // Output control in its two forms, drawdowns, cross sections, and the budget table.
 
+#include <sstream>
+
 #include "driver/gwf2bas7.hpp"
 #include "support.hpp"
 
@@ -125,6 +127,41 @@ TEST(OutputControl, LooksForFilesBeforeTheFirstTimeStep) {
   model.write("model.oc", "PERIOD 2 STEP 1\nPRINT BUDGET\nPERIOD 1 STEP 1\nSAVE BUDGET\n");
   model.package("WEL", "1 77\n0\n0\n");
   model.run_well();
+}
+
+// Rain seeps through sand without filling it. The next run starts from its head, and needs a digit
+// above the bottom to take the cell for wet.
+TEST(OutputControl, SavesFilmsAsTextAboveTheirBottom) {
+  for (const std::string format : {"(F9.3)", "(1PE12.4)"}) {
+    SCOPED_TRACE(format);
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.delr = grid.delc = 50;
+    grid.top = 30;
+    grid.bottoms = {12.3454, 0};
+    grid.layer_heads = {"CONSTANT 20", "CONSTANT 5"};
+    for (const char* run : {"first", "second"}) {
+      SCOPED_TRACE(run);
+      Model model(grid);
+      model.write("model.oc",
+                  "HEAD SAVE FORMAT " + format +
+                      "\nHEAD SAVE UNIT 60\nPERIOD 1 STEP 1\nSAVE HEAD\nPRINT BUDGET\n");
+      model.name_file_line("DATA 60 text REPLACE");
+      model.package("LPF",
+                    "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n"
+                    "CONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1\n");
+      model.package("PCG", "50 20 1\n1e-6 1e-6 1 2 1 0 1\n");
+      model.package("RCH", "1 0\n0\nCONSTANT 0.002\n");
+      model.package("GHB", "1 0\n1\n2 1 1 5 10\n");
+      model.run_well();
+      EXPECT_NEAR(model.budget("RECHARGE").in, 0.002 * 50 * 50, 1e-6);
+      std::istringstream saved(model.read("text"));
+      double sand = 0, gravel = 0;
+      saved >> sand >> gravel;
+      EXPECT_EQ(sand, 12.346);
+      grid.layer_heads = {"CONSTANT " + std::to_string(sand), "CONSTANT " + std::to_string(gravel)};
+    }
+  }
 }
 
 TEST(CrossSection, IsReadAndSavedAsOneArray) {
