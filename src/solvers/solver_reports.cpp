@@ -52,6 +52,10 @@ void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KIT
 }
 
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell) {
+  const auto is_lower = [](double a, double b) { return std::abs(a) < std::abs(b); };
+  if (cell == 0)
+    cell =
+        int(std::max_element(grid.HNEW.begin(), grid.HNEW.end(), is_lower) - grid.HNEW.begin()) + 1;
   list_line();
   list_line(" ", solver, " HAS NO SOLUTION: ITERATION ", integer(KITERNO),
             " GIVES HEADS THAT ARE NO NUMBERS, FIRST IN ", cell_text(grid, cell));

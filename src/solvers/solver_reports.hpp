@@ -102,7 +102,8 @@ struct Closure {
 /// Tells how far a time step was from closure when its last iteration was over.
 void report_not_converged(std::string_view solver, const GRIDDATA& grid, int KITERNO,
                           std::initializer_list<Closure> closures);
-/// Tells that an iteration gave heads that are no numbers, which no closure test would notice.
+/// Tells that an iteration gave heads that are no numbers, which no closure test would notice. Cell
+/// 0 stands for the highest head: where it has run away, sums overflow before the head does.
 void report_not_finite(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);
 /// Tells that the elimination cannot go on at this cell.
 void report_zero_pivot(std::string_view solver, const GRIDDATA& grid, int KITERNO, int cell);

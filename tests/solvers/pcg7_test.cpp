@@ -21,6 +21,15 @@ TEST_F(PcgTest, EliminatesCellsWithoutAConductance) {
             std::string::npos);
 }
 
+// A head of -1E200 is a number still, but not its square.
+TEST_F(PcgTest, TellsWhereAHeadHasRunAway) {
+  create_cell_equations(5, 4, 2).HNEW(3, 2, 1) = -1e200;
+  read(PCG, PCG7AR, "10 20 1\n1e-5 1e-4 1 0 1 1 1\n");
+  EXPECT_EQ(PCG7AP(1, 1, 1, 1), SolverResult::failed);
+  EXPECT_THAT(listing_text(),
+              testing::HasSubstr("NO NUMBERS, FIRST IN LAYER 1, ROW 2, COLUMN 3\n"));
+}
+
 // Three calls of four inner iterations: a table of the last four has one line of values and one of
 // places, a table of all twelve has three of each.
 TEST_F(PcgTest, PrintsTheIterationsOfAFailedStep) {
