@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "boundaries/gwf2wel7.hpp"
+#include "driver/gwf2bas7.hpp"
 #include "driver/odd_heads.hpp"
 #include "solvers/solver_limits.hpp"
 #include "utilities/budget_table.hpp"
@@ -78,6 +79,7 @@ void note_budget(int KSTEP, int KPERIOD, int GRIDNUM) {
 
 void warn_of_unread_input() {
   name_stress_period(0);
+  warn_of_undefined_parameters(current<PARAMDATA>());
   const int control = current<GRIDDATA>().unit_of(OC);  // tells of its own missing time steps
   for (const int unit : units_of_input())
     if (unit != control) warn_of_rest(unit);
