@@ -13,6 +13,7 @@
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/missing_water.hpp"
 #include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
@@ -356,7 +357,7 @@ void GWF2FHB7FORM(int GRIDNUM) {
 
 void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  FHBDATA& fhb = select<FHBDATA>(GRIDNUM);
+  const FHBDATA& fhb = select<FHBDATA>(GRIDNUM);
   const TimedCells& flows = fhb.flows;
   const char* const term = " SPECIFIED FLOWS";
   FlowReport report(term, fhb.FHBCBUNIT, KSTEP, KPERIOD);
@@ -373,10 +374,10 @@ void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   if (flows.cells.size() > 0) report.save_array();
   report.book();
 
-  OddCells idle(std::string("SPECIFIED FLOWS") + IDLE);
+  MissingWater& idle = missing_water(std::string("SPECIFIED FLOWS") + IDLE);
   for (int i = 1; i <= flows.cells.size(); ++i) {
     const int cell = flows.cells(i).number;
-    if (grid.IBOUND.flat()(cell) == 0 && flows.values(i, 1) != 0) idle.note(cell);
+    const auto flow = double(flows.values(i, 1));
+    if (grid.IBOUND.flat()(cell) == 0 && flow != 0) idle.note(cell, flow);
   }
-  idle.warn_of_more(fhb.idle);
 }

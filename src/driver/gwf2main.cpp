@@ -57,6 +57,7 @@
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/missing_water.hpp"
 #include "utilities/warnings.hpp"
 
 namespace {
@@ -477,6 +478,7 @@ void explain_failure() {
 /// Writes what is due at the end of the run, also after a time step that did not converge.
 void finish_run(bool complete) {
   const GRIDDATA& grid = current<GRIDDATA>();
+  warn_of_missing_water();
   if (complete && grid.active(MNW1)) GWF2MNW17END(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7END(GRIDNUM);
   if (grid.active(HOB)) OBS2BAS7OUTP(GRIDNUM);
