@@ -44,6 +44,7 @@ class OddCells {
   void note(int cell) {
     if (++count_ == 1) first_ = cell;
   }
+  int count() const { return count_; }
   void warn() const { warn_of_cells(fault_, count_, first_); }
   /// Warns if they have become more than `told`, which keeps the most that a warning has told.
   void warn_of_more(int& told) const;

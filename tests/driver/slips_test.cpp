@@ -177,7 +177,7 @@ TEST(Slips, ThatDamWaterAreShown) {
                         "2. THE FIRST: LAYER 2, ROW 1, COLUMN 1"));
   EXPECT_THAT(model.read("console"),
               HasSubstr(" THE LISTING HAS 1 WARNING. THE WATER TABLE IN LAYER 1, ROW 1, COLUMN 1 "
-                        "STANDS 10 ABOVE THE LAND."));
+                        "STANDS 10 ABOVE THE LAND IN STRESS PERIOD 1."));
 }
 
 // A rate of 0.1 for 10 days is lost on two of three dry cells: a specified head lies below the
