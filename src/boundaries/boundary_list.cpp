@@ -8,6 +8,7 @@
 #include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/missing_water.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/warnings.hpp"
 
@@ -82,7 +83,6 @@ bool lies_too_low(double drain, int number) {
 
 /// Looks for values that no boundary has. They stay: some models use them on purpose.
 void check_values(const ListKind& kind, BoundaryList& list) {
-  list.idle = 0;
   if (!kind.has_conductance) return;
   const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
   OddCells negative(std::string(kind.count) + " WITH A NEGATIVE CONDUCTANCE"),
@@ -194,9 +194,9 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   if (counts[0] > 0 || activations > 0) check_values(kind, list);
 }
 
-void warn_of_idle_entries(const ListKind& kind, BoundaryList& list, TermOfEntry term_of) {
+void note_idle_entries(const ListKind& kind, const BoundaryList& list, TermOfEntry term_of) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  OddCells idle(std::string(kind.count) + IDLE);
+  MissingWater& idle = missing_water(std::string(kind.count) + IDLE);
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int number = list.cells(l);
     if (grid.IBOUND.flat()(number) != 0) continue;
@@ -204,9 +204,10 @@ void warn_of_idle_entries(const ListKind& kind, BoundaryList& list, TermOfEntry 
     const Cell cell = grid.cell_at(number);
     const auto empty = double(grid.bottom(cell.layer)(cell.column, cell.row));
     const double flow = term_of(list.values(l), empty).flow(empty);
-    if (flow > 0 || (flow < 0 && !kind.has_conductance)) idle.note(number);
+    // What a river or a general head would give depends on a water table that isn't there.
+    if (flow > 0 || (flow < 0 && !kind.has_conductance))
+      idle.note(number, kind.has_conductance ? 0 : flow);
   }
-  idle.warn_of_more(list.idle);
 }
 
 int next_entry(BoundaryList& list, int cell, int behind) {

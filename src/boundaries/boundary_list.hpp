@@ -60,7 +60,6 @@ struct BoundaryList {
   int NPLIST = 0;    ///< number of parameters
   int IPARBEG = 1;   ///< first entry that belongs to a parameter's definition
   int NNONPAR = 0;   ///< active entries that come from no parameter
-  int idle = 0;      ///< entries in dry cells that a warning has counted
   int too_low = 0;   ///< drains below their cells that a warning has counted
   std::vector<std::string> AUXNAMES;
   int dropped_names = 0;  ///< beyond the most auxiliary values
@@ -101,9 +100,8 @@ int next_entry(BoundaryList& list, int cell, int behind);
 /// What an entry adds to its cell's equation.
 using TermOfEntry = BoundaryTerm (*)(const float* values, double head);
 
-/// Warns of wells in cells that are dry or inactive, and of others that would give them water, when
-/// they have become more.
-void warn_of_idle_entries(const ListKind& kind, BoundaryList& list, TermOfEntry term_of);
+/// Notes wells in cells that are dry or inactive, and others that would give them water.
+void note_idle_entries(const ListKind& kind, const BoundaryList& list, TermOfEntry term_of);
 
 template <TermOfEntry term_of>
 void formulate_list(const BoundaryList& list) {
@@ -148,5 +146,5 @@ void report_list(const ListKind& kind, BoundaryList& list, int KSTEP, int KPERIO
   });
   if (list.NACTIVE > 0) report.save_array();
   report.book();
-  warn_of_idle_entries(kind, list, term_of);
+  note_idle_entries(kind, list, term_of);
 }

@@ -33,6 +33,18 @@ void warn_of_period_without_length(const Cell& cell) {
   list_line(" USING ENDING HEAD AS CONSTANT HEAD (GWF2CHD7AD)");
 }
 
+/// Parameters share a cell's head on purpose. In the list itself a cell that comes back is a slip.
+void warn_of_double_entries(CHDDATA& chd) {
+  BoundaryList& list = chd.CHDLIST;
+  OddCells twice(
+      "SPECIFIED HEADS FOR A CELL THAT HAS ONE ALREADY, WHICH ADD UP: GIVE EACH CELL ONCE");
+  for (int l = 1; l <= list.NNONPAR; ++l) {
+    const int next = next_entry(list, list.cells(l), l);
+    if (next > l && next <= list.NNONPAR) twice.note(list.cells(l));
+  }
+  twice.warn_of_more(chd.twice);
+}
+
 }  // namespace
 
 void GWF2CHD7AR(int GRIDNUM) {
@@ -42,8 +54,10 @@ void GWF2CHD7AR(int GRIDNUM) {
 
 void GWF2CHD7RP(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  BoundaryList& list = select<CHDDATA>(GRIDNUM).CHDLIST;
+  CHDDATA& chd = select<CHDDATA>(GRIDNUM);
+  BoundaryList& list = chd.CHDLIST;
   read_list_period(SPECIFIED_HEADS, list);
+  warn_of_double_entries(chd);
   for (int l = 1; l <= list.NACTIVE; ++l) {
     if (specify_head(grid, list.cells(l))) continue;
     const Cell cell = grid.cell_at(list.cells(l));

@@ -6,6 +6,7 @@
 
 struct CHDDATA {
   BoundaryList CHDLIST;  ///< own values of an entry: the heads at the start and at the end
+  int twice = 0;         ///< entries whose cells have others, as far as a warning has counted them
 };
 
 void GWF2CHD7AR(int GRIDNUM);

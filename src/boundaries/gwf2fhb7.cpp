@@ -1,6 +1,7 @@
 #include "boundaries/gwf2fhb7.hpp"
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "utilities/free_list.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/missing_water.hpp"
 #include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
@@ -193,6 +195,29 @@ void allocate_series(TimedCells& cells, int times) {
   cells.values.allocate(count, variables);
 }
 
+/// Whether the values follow time: in steady runs only if they are asked to.
+bool follows_time(const GRIDDATA& grid, const FHBDATA& fhb) {
+  return fhb.FHBTIME.size() > 1 && (grid.ITRANSIENT != 0 || fhb.FHBSSOPT != 0);
+}
+
+/// Behind the last time values go on along the last line: a well that fades out becomes a source.
+void warn_of_open_ends(const GRIDDATA& grid, const FHBDATA& fhb) {
+  constexpr double SHORT = 0.01;  // of the way between the last two times
+  if (!follows_time(grid, fhb)) return;
+  const auto last = int(fhb.FHBTIME.size());
+  const double end = std::accumulate(grid.PERLEN.begin(), grid.PERLEN.end(), 0.0);
+  const auto reached = double(fhb.FHBTIME(last)), before = double(fhb.FHBTIME(last - 1));
+  if (reached == before || end - reached <= SHORT * (reached - before)) return;
+  OddCells open(
+      "SPECIFIED FLOWS AND HEADS THAT GO ON CHANGING AFTER THEIR LAST TIME (GIVE ONE AT THE "
+      "END OF THE RUN)");
+  for (const TimedCells* cells : {&fhb.flows, &fhb.heads})
+    for (int i = 1; i <= cells->cells.size(); ++i)
+      if (cells->cells(i).number != 0 && cells->series(i, last, 1) != cells->series(i, last - 1, 1))
+        open.note(cells->cells(i).number);
+  open.warn();
+}
+
 // --- Values in a time step ---
 
 /// A value of a series as a weighted sum of its values at successive times.
@@ -297,6 +322,7 @@ void GWF2FHB7AR(int GRIDNUM) {
       return false;
     });
   read_auxiliary_series(unit, HEADS, fhb.heads);
+  warn_of_open_ends(grid, fhb);
 }
 
 void GWF2FHB7AD(int GRIDNUM) {
@@ -304,7 +330,7 @@ void GWF2FHB7AD(int GRIDNUM) {
   const BASDATA& bas = select<BASDATA>(GRIDNUM);
   FHBDATA& fhb = select<FHBDATA>(GRIDNUM);
   const View1<const float> times = fhb.FHBTIME;
-  const bool changes = times.size() > 1 && (grid.ITRANSIENT != 0 || fhb.FHBSSOPT != 0);
+  const bool changes = follows_time(grid, fhb);
   // The values at this part of the time step, or the first ones all the time.
   const auto at = [&](float part) {
     const double time = bas.TOTTIME - (1 - double(part)) * double(bas.DELT);
@@ -331,7 +357,7 @@ void GWF2FHB7FORM(int GRIDNUM) {
 
 void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  FHBDATA& fhb = select<FHBDATA>(GRIDNUM);
+  const FHBDATA& fhb = select<FHBDATA>(GRIDNUM);
   const TimedCells& flows = fhb.flows;
   const char* const term = " SPECIFIED FLOWS";
   FlowReport report(term, fhb.FHBCBUNIT, KSTEP, KPERIOD);
@@ -348,10 +374,10 @@ void GWF2FHB7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   if (flows.cells.size() > 0) report.save_array();
   report.book();
 
-  OddCells idle(std::string("SPECIFIED FLOWS") + IDLE);
+  MissingWater& idle = missing_water(std::string("SPECIFIED FLOWS") + IDLE);
   for (int i = 1; i <= flows.cells.size(); ++i) {
     const int cell = flows.cells(i).number;
-    if (grid.IBOUND.flat()(cell) == 0 && flows.values(i, 1) != 0) idle.note(cell);
+    const auto flow = double(flows.values(i, 1));
+    if (grid.IBOUND.flat()(cell) == 0 && flow != 0) idle.note(cell, flow);
   }
-  idle.warn_of_more(fhb.idle);
 }

@@ -29,7 +29,6 @@ struct FHBDATA {
   int FHBSSOPT = 0;  ///< 0 keeps the first values when all stress periods are steady
   Array1<float> FHBTIME;
   TimedCells flows, heads;
-  int idle = 0;  ///< flows into dry cells that a warning has counted
 };
 
 /// Calls action(entry, cell, flow) for each cell with a specified flow. The flow is 0 unless the

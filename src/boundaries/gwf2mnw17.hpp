@@ -112,7 +112,6 @@ struct MNWDATA {
   Array3<double> MNWREFHD;  ///< default reference elevation of each cell
 
   std::vector<MultiNodeWell> wells;
-  int idle = 0;  ///< wells without a cell that holds water, as far as a warning has counted them
   WellInput input;
   WellOutput rates_file, nodes_file, wells_file;  ///< "WEL1", "BYNODE" and "QSUM"
   std::map<std::string, SiteSeries> series;       ///< of each site

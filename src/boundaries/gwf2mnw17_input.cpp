@@ -490,7 +490,6 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
   if (!holds(line.capitals, "ADD")) {
     mnw.NMNWNODE = 0;
     mnw.wells.clear();
-    mnw.idle = 0;
   }
   const Rejected rejected = read_wells(mnw, grid, bas, nearest(ITMP.values[0]));
   if (rejected.wells > 0) {

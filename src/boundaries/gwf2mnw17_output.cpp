@@ -10,7 +10,7 @@
 #include "utilities/files.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
-#include "utilities/warnings.hpp"
+#include "utilities/missing_water.hpp"
 
 namespace {
 
@@ -233,16 +233,15 @@ void extend_series(MNWDATA& mnw, const BASDATA& bas) {
   }
 }
 
-void warn_of_idle_wells(const GRIDDATA& grid, MNWDATA& mnw) {
-  OddCells idle(std::string("MULTI-NODE WELLS WITH ALL NODES") + IDLE);
+/// A limit, a cut-off or dry cells may keep a well from its rate.
+void note_missing_rates(const MNWDATA& mnw) {
+  constexpr double CLOSURE = 0.01;  // of its rate
+  MissingWater& missing = missing_water("MULTI-NODE WELLS THAT DO NOT REACH THEIR RATE");
   for (const MultiNodeWell& well : mnw.wells) {
-    const View1<WellNode> nodes = mnw.nodes_of(well);
-    if (well.desired != 0 && std::all_of(nodes.begin(), nodes.end(), [&grid](const WellNode& node) {
-          return grid.IBOUND.flat()(node.cell) == 0;
-        }))
-      idle.note(nodes.begin()->cell);
+    const double lacks = well.period_desired - sums_of(mnw, well).rate;
+    if (lacks * well.period_desired > CLOSURE * well.period_desired * well.period_desired)
+      missing.note(mnw.MNWTAB(well.first).cell, lacks);
   }
-  idle.warn_of_more(mnw.idle);
 }
 
 }  // namespace
@@ -314,7 +313,7 @@ void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   }
   report.save_array();
   report.book();
-  warn_of_idle_wells(grid, mnw);
+  note_missing_rates(mnw);
 
   const bool listed = report.listed();
   if (listed) {

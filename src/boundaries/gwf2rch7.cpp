@@ -7,6 +7,7 @@
 #include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/missing_water.hpp"
 #include "utilities/package_records.hpp"
 #include "utilities/parameters.hpp"
 #include "utilities/words.hpp"
@@ -20,6 +21,22 @@ constexpr ArealArray LAYERS{"IRCH", "    RECHARGE LAYER INDEX"};
 /// Cells may have dried or been wetted since the last iteration.
 void choose_cells(const GRIDDATA& grid, RCHDATA& rch) {
   if (rch.NRCHOP == highest_active) find_highest_cells(grid, rch.IRCH, false);
+}
+
+/// Rain on a dry cell is lost, though the highest cell with water beneath could have it.
+void note_lost_rain(const GRIDDATA& grid, const RCHDATA& rch) {
+  if (rch.NRCHOP == highest_active) return;
+  MissingWater& lost = missing_water(
+      "PLACES WHERE RAIN IS LOST ON DRY CELLS (OPTION 3 GIVES IT TO THE HIGHEST ACTIVE ONES)");
+  const int columns = grid.NCOLS * grid.NROWS;
+  for (int column = 1; column <= columns; ++column) {
+    const int cell = (rch.IRCH.data()[column - 1] - 1) * columns + column;
+    if (!has_run_dry(grid, current<BASDATA>(), cell) || rch.RECH.data()[column - 1] == 0) continue;
+    int highest = column;
+    while (highest <= grid.NCELLS && grid.IBOUND.flat()(highest) == 0) highest += columns;
+    if (highest <= grid.NCELLS && grid.IBOUND.flat()(highest) > 0)
+      lost.note(cell, double(rch.RECH.data()[column - 1]));
+  }
 }
 
 }  // namespace
@@ -74,4 +91,5 @@ void GWF2RCH7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
                          [&](int column, int cell) { report.add(cell, double(RECH(column))); });
   report.save_layers(rch.IRCH, rch.NRCHOP == top_layer);
   report.book();
+  note_lost_rain(grid, rch);
 }

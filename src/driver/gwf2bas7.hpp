@@ -33,6 +33,8 @@ void SGWF2BAS7PVAL(const GRIDDATA& grid, PARAMDATA& parameters);
 
 /// Stops the run when a parameter value belongs to no parameter that a package defined.
 void SGWF2BAS7PARDEF(const PARAMDATA& parameters);
+/// The same as a warning, for runs that end before that.
+void warn_of_undefined_parameters(const PARAMDATA& parameters);
 
 void SGWF2BAS7BUDPRINT(const BASDATA& bas, int KSTEP, int KPERIOD);
 void SGWF2BAS7TIMESUM(const BASDATA& bas, int KSTEP, int KPERIOD, int ITIMEUNIT);

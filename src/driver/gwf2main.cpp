@@ -26,7 +26,6 @@
 #include "driver/closed_cells.hpp"
 #include "driver/dry_starts.hpp"
 #include "driver/gwf2bas7.hpp"
-#include "driver/odd_heads.hpp"
 #include "driver/run_clock.hpp"
 #include "driver/what_to_check.hpp"
 #include "farm/zor2.hpp"
@@ -57,6 +56,7 @@
 #include "utilities/grid_slots.hpp"
 #include "utilities/imbalance.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/missing_water.hpp"
 #include "utilities/warnings.hpp"
 
 namespace {
@@ -416,7 +416,6 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
   const GRIDDATA& grid = current<GRIDDATA>();
   GWF2BAS7OCSTEP(KSTEP, KPERIOD, converged, GRIDNUM);
   add_up_budget(KSTEP, KPERIOD);
-  note_budget(KSTEP, KPERIOD, GRIDNUM);
   write_transport_link(KSTEP, KPERIOD);
   take_observations(KPERIOD);
   GWF2BAS7OUTP(KSTEP, KPERIOD, converged, GRIDNUM);
@@ -429,7 +428,7 @@ void finish_step(int KSTEP, int KPERIOD, bool converged) {
 }
 
 /// Runs all periods, or up to the first time step that does not converge.
-bool run_periods() {
+bool run_periods(RunNotes& notes) {
   const GRIDDATA& grid = current<GRIDDATA>();
   const int MXITER = share_iteration_limit();
   if (grid.active(ZAR2)) GWF2HUF7CHECK(MXITER, GRIDNUM);
@@ -445,7 +444,7 @@ bool run_periods() {
       finish_step(KSTEP, KPERIOD, converged);
       if (converged) {
         if (KPERIOD == 1 && KSTEP == 1) warn_of_dry_ground_below_water();
-        warn_of_low_heads();
+        look_at_step(KSTEP, KPERIOD, GRIDNUM, notes);
         continue;
       }
       BASDATA& bas = current<BASDATA>();
@@ -460,7 +459,10 @@ bool run_periods() {
 
 /// The listing's last lines after a time step that did not converge.
 void explain_failure() {
-  list_line(current<BASDATA>().not_converged);
+  const BASDATA& bas = current<BASDATA>();
+  const bool in_first_step = bas.TOTTIME == double(bas.DELT);
+  const std::string raise = in_first_step ? advice_on_dry_starts() : "";
+  list_line(bas.not_converged);
   list_line(" WHAT MAY HELP, IN THIS ORDER:");
   advise_on_closed_cells();
   list_line(
@@ -469,6 +471,7 @@ void explain_failure() {
   list_line(
       " - SEE \"CELL CONVERSIONS\" ABOVE: CELLS THAT DRY AND REWET TIME AND AGAIN NEED A "
       "SMALLER WETTING FACTOR");
+  if (!raise.empty()) list_line(" - ", raise);
   list_line(
       " - ALLOW FIVE TIMES AS MANY OUTER ITERATIONS, AND IF THAT IS NOT ENOUGH SHORTER TIME STEPS");
   list_line(" - DAMP THE ITERATIONS (0.5 TO 0.9) ONLY WHERE HEADS SWING: ALL OTHERS TAKE LONGER");
@@ -477,6 +480,7 @@ void explain_failure() {
 /// Writes what is due at the end of the run, also after a time step that did not converge.
 void finish_run(bool complete) {
   const GRIDDATA& grid = current<GRIDDATA>();
+  warn_of_missing_water();
   if (complete && grid.active(MNW1)) GWF2MNW17END(GRIDNUM);
   if (grid.active(SUB)) GWF2SUB7END(GRIDNUM);
   if (grid.active(HOB)) OBS2BAS7OUTP(GRIDNUM);
@@ -495,12 +499,13 @@ bool GWF2MAIN(const std::string& argument) {
   put_line(CONSOLE, " Using NAME file: ", NAMEFILE, " ");
   const Instant start = start_clock();
   allocate_and_read(NAMEFILE);
-  const bool converged = run_periods();
+  RunNotes notes;
+  const bool converged = run_periods(notes);
   finish_run(converged);
   if (converged) warn_of_unread_input();
   GWF2CLOCK(start);
   if (converged) {
-    tell_what_to_check(GRIDNUM);
+    tell_what_to_check(GRIDNUM, notes);
   } else {
     explain_failure();
     put_line(CONSOLE, current<BASDATA>().not_converged);

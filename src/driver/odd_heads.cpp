@@ -8,8 +8,6 @@
 
 namespace {
 
-int low_heads_told = 0;
-
 /// Whether the cell beneath draws the water down: so a clay keeps its water, though its head falls
 /// below its bottom with that of a pumped gravel.
 bool drains_downwards(const GRIDDATA& grid, int cell) {
@@ -18,12 +16,9 @@ bool drains_downwards(const GRIDDATA& grid, int cell) {
          grid.HNEW.flat()(beneath) < grid.HNEW.flat()(cell);
 }
 
-}  // namespace
-
 // Where transmissivities are given, or heads start below the bottom, elevations may mean nothing.
-void warn_of_low_heads() {
-  if (flow_data() == nullptr || low_heads_told > 0) return;
-  const GRIDDATA& grid = current<GRIDDATA>();
+void warn_of_low_heads(const GRIDDATA& grid, int& told) {
+  if (told > 0) return;
   OddCells low("CONFINED CELLS WITH HEADS FAR BELOW THEIR BOTTOM, WHERE NO WATER CAN BE");
   for (const FlowLayer& layer : flow_data()->layers) {
     if (grid.LAYTHEAD(layer.number) != 0 || layer.conductivity.empty()) continue;
@@ -42,33 +37,48 @@ void warn_of_low_heads() {
         low.note(cell);
     }
   }
-  low.warn_of_more(low_heads_told);
+  low.warn_of_more(told);
+}
+
+double lowest_bottom(const GRIDDATA& grid) {
+  double lowest = 1E30;
+  for (int k = 1; k <= grid.NLAYS; ++k) {
+    const int* const IBOUND = grid.IBOUND.slice(k).data();
+    const View2<const float> bottom = grid.bottom(k);
+    for (std::ptrdiff_t i = 0; i < bottom.size(); ++i)
+      if (IBOUND[i] != 0) lowest = std::min(lowest, double(bottom.data()[i]));
+  }
+  return lowest;
 }
 
 // Land floods, and water under pressure stands above it. But none stands twice as high above the
-// model's bottom as all land and all starting heads.
-std::string water_above_land() {
-  if (flow_data() == nullptr) return {};
-  const GRIDDATA& grid = current<GRIDDATA>();
-  const View1<const float> land = grid.top(1).flat();
-  double known = -1E30, lowest = 1E30, highest = -1E30;
-  int flooded = 0;  // the cell where water stands highest
+// model's bottom as the land there and its starting head.
+void note_flood(const GRIDDATA& grid, int KPERIOD, OddHeads& odd) {
+  const double lowest = lowest_bottom(grid);
+  const float* const land = grid.top(1).data();
+  const int columns = grid.NCOLS * grid.NROWS;
   for (int k = 1; k <= grid.NLAYS; ++k) {
-    const View1<const int> IBOUND = grid.IBOUND.slice(k).flat();
-    const View1<const double> head = grid.HNEW.slice(k).flat();
-    const View1<const float> start = grid.STRT.slice(k).flat(), bottom = grid.bottom(k).flat();
-    for (int i = 1; i <= land.size(); ++i) {
-      if (IBOUND(i) == 0) continue;
-      known = std::max({known, double(land(i)), double(start(i))});
-      lowest = std::min(lowest, double(bottom(i)));
-      if (grid.LAYTHEAD(k) == 0 || head(i) <= highest) continue;
-      highest = head(i);
-      flooded = (k - 1) * int(land.size()) + i;
+    if (grid.LAYTHEAD(k) == 0) continue;
+    const int* const IBOUND = grid.IBOUND.slice(k).data();
+    const double* const head = grid.HNEW.slice(k).data();
+    const float* const start = grid.STRT.slice(k).data();
+    for (int i = 0; i < columns; ++i) {
+      const auto known = double(std::max(land[i], start[i]));
+      const double above = head[i] - known;
+      if (above <= odd.flood || above <= known - lowest || IBOUND[i] == 0) continue;
+      odd.flood = above;
+      odd.where = joined(" THE WATER TABLE IN ", cell_text(grid, (k - 1) * columns + i + 1),
+                         " STANDS ", integer(std::llround(head[i] - double(land[i]))),
+                         " ABOVE THE LAND IN STRESS PERIOD ", integer(KPERIOD), ".");
     }
   }
-  if (flooded == 0 || highest - known <= known - lowest) return {};
-  const Cell at = grid.cell_at(flooded);
-  const double above = highest - double(grid.top(1)(at.column, at.row));
-  return joined(" THE WATER TABLE IN ", cell_text(grid, flooded), " STANDS ",
-                integer(std::llround(above)), " ABOVE THE LAND.");
+}
+
+}  // namespace
+
+void look_for_odd_heads(int KPERIOD, OddHeads& odd) {
+  if (flow_data() == nullptr) return;
+  const GRIDDATA& grid = current<GRIDDATA>();
+  warn_of_low_heads(grid, odd.low);
+  note_flood(grid, KPERIOD, odd);
 }

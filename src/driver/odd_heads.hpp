@@ -3,9 +3,14 @@
 
 #include <string>
 
-/// Warns once a run of heads far below the bottom of confined cells, at the end of a time step. The
-/// ground there would have run dry.
-void warn_of_low_heads();
+/// Those of the run's time steps.
+struct OddHeads {
+  int low = 0;        ///< cells far below their bottom, as far as a warning has counted them
+  double flood = 0;   ///< how far water has stood above land and starting head
+  std::string where;  ///< it has, in words
+};
 
-/// Where the water table stands far above all land at the end of the run, in words; else nothing.
-std::string water_above_land();
+/// Looks at the heads of a time step that has converged. Warns once a run of heads far below the
+/// bottom of confined cells: the ground there would have run dry. Notes the water table that has
+/// stood farthest above the land.
+void look_for_odd_heads(int KPERIOD, OddHeads& odd);

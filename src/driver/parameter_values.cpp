@@ -1,9 +1,13 @@
 // The parameter-value file, whose values replace those of the package files.
 
+#include <string>
+#include <vector>
+
 #include "driver/gwf2bas7.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 #include "utilities/words.hpp"
 
 namespace {
@@ -42,6 +46,15 @@ bool read_entry(int unit, PARAMDATA& parameters, std::size_t i) {
   return repeated;
 }
 
+/// A name without a type has found no package that defines it.
+std::vector<std::string> undefined_parameters(const PARAMDATA& parameters) {
+  std::vector<std::string> names;
+  for (int i = 1; i <= parameters.NPVAL; ++i)
+    if (parameters.PARTYPES[std::size_t(i)].empty())
+      names.push_back(parameters.PARNAMES[std::size_t(i)]);
+  return names;
+}
+
 }  // namespace
 
 void SGWF2BAS7PVAL(const GRIDDATA& grid, PARAMDATA& parameters) {
@@ -66,13 +79,19 @@ void SGWF2BAS7PVAL(const GRIDDATA& grid, PARAMDATA& parameters) {
 }
 
 void SGWF2BAS7PARDEF(const PARAMDATA& parameters) {
-  bool undefined = false;
-  for (int i = 1; i <= parameters.NPVAL; ++i) {
-    if (!parameters.PARTYPES[std::size_t(i)].empty()) continue;
+  const std::vector<std::string> undefined = undefined_parameters(parameters);
+  for (const std::string& name : undefined) {
     list_line();
-    list_line(" PARAMETER \"", text(parameters.PARNAMES[std::size_t(i)], NAME_WIDTH),
+    list_line(" PARAMETER \"", text(name, NAME_WIDTH),
               "\" IN PARAMETER INPUT FILE HAS NOT BEEN DEFINED -- STOP EXECUTION");
-    undefined = true;
   }
-  if (undefined) UHALT();
+  if (!undefined.empty()) UHALT();
+}
+
+void warn_of_undefined_parameters(const PARAMDATA& parameters) {
+  const std::vector<std::string> undefined = undefined_parameters(parameters);
+  if (undefined.empty()) return;
+  list_line();
+  list_warning(" WARNING: NO PACKAGE DEFINES THESE PARAMETERS OF THE PARAMETER FILE:");
+  for (const std::string& name : undefined) list_line("   ", name);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "utilities/listing.hpp"
+#include "utilities/warnings.hpp"
 
 namespace {
 
@@ -67,6 +68,8 @@ void make_farm_cells(ZORDATA& zor) {
     next[std::size_t(f)] = zor.farm(f).first_cell - 1;
   }
   zor.cells.resize(std::size_t(cells));
+  OddCells without_soil(
+      "CELLS OF FARMS WITH A SOIL THAT HAS NO RECORD, AND SO NO CAPILLARY FRINGE");
   for (int row = 1; row <= grid.NROWS; ++row)
     for (int column = 1; column <= grid.NCOLS; ++column) {
       const int farm = zor.FARMID(column, row), soil = zor.SOILID(column, row);
@@ -75,10 +78,12 @@ void make_farm_cells(ZORDATA& zor) {
       cell.column = column;
       cell.row = row;
       cell.soil = soil > 0 && soil <= settings.NSOIL ? soil : 0;
+      if (cell.soil == 0) without_soil.note(grid.cell_number({1, row, column}));
       cell.area = double(grid.DELR(column) * grid.DELC(row));
       if (settings.IIESWFL == 0) cell.slope = slope_at(grid, zor.GSURF, column, row);
       if (settings.roots_are_limited()) check_soil(zor, cell);
     }
+  without_soil.warn();
 }
 
 void plant_crops(ZORDATA& zor) {

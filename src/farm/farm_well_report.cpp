@@ -3,7 +3,7 @@
 #include "farm/farm_budget.hpp"
 #include "farm/well_rates.hpp"
 #include "utilities/flow_report.hpp"
-#include "utilities/warnings.hpp"
+#include "utilities/missing_water.hpp"
 
 namespace {
 
@@ -80,15 +80,14 @@ void note_top_nodes(const GRIDDATA& grid, const MNWDATA& mnw, const ZORDATA& zor
         "STRESS PERIOD 1)");
 }
 
-/// Multi-node wells tell of theirs.
-void warn_of_idle_wells(const GRIDDATA& grid, ZORDATA& zor) {
-  OddCells idle(std::string("FARM WELLS") + IDLE);
+/// Multi-node wells tell of theirs. What the others would have pumped, the farm tells.
+void note_idle_wells(const GRIDDATA& grid, const ZORDATA& zor) {
+  MissingWater& idle = missing_water(std::string("FARM WELLS") + IDLE);
   for (const FarmWell& well : zor.wells) {
     if (well.in_multi_node_well || well.capacity == 0) continue;
     const int cell = grid.cell_number(well.cell);
-    if (grid.IBOUND.flat()(cell) == 0) idle.note(cell);
+    if (grid.IBOUND.flat()(cell) == 0) idle.note(cell, 0);
   }
-  idle.warn_of_more(zor.idle_wells);
 }
 
 }  // namespace
@@ -125,5 +124,5 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
   if (!zor.wells.empty()) report.save_array();
   if (has_notes && report.has_array()) note_top_nodes(grid, *mnw, zor, time.KPERIOD);
   report.book();
-  warn_of_idle_wells(grid, zor);
+  note_idle_wells(grid, zor);
 }

@@ -276,7 +276,7 @@ struct ZORDATA {
 
   std::vector<FarmWell> wells;  ///< of the stress period: NFWELLRD listed ones come first
   int NFWELLRD = 0;
-  int idle_wells = 0, wells_without_farm = 0;      ///< as far as warnings have counted them
+  int wells_without_farm = 0;                      ///< as far as a warning has counted them
   std::vector<FarmWell> defined_wells;             ///< of parameters, with factors for capacities
   std::optional<std::size_t> QMAXRESET, NOCIRNOQ;  ///< places of these auxiliary values
 

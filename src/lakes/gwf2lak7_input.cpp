@@ -131,8 +131,13 @@ void take_cells(GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
 void read_lake_cells(int unit, const GRIDDATA& grid, LAKDATA& lak) {
   for (int k = 1; k <= grid.NLAYS; ++k)
     UREADI2D(lak.LKARR.slice(k), "           LAKE ID ARRAY", k, unit);
-  for (int& lake : lak.LKARR)
+  OddCells unknown("CELLS OF LAKES WITH A NUMBER ABOVE THEIR COUNT, WHICH HOLD NO LAKE");
+  for (int n = 1; n <= grid.NCELLS; ++n) {
+    int& lake = lak.LKARR.flat()(n);
+    if (lake > lak.NLAKES) unknown.note(n);
     if (lake < 1 || lake > lak.NLAKES) lake = 0;
+  }
+  unknown.warn();
 }
 
 /// A lake cell beneath the aquifer has no bed, and no column of water that reaches the surface.

@@ -4,11 +4,13 @@
 
 #include <array>
 #include <cstddef>
+#include <map>
 #include <string>
 #include <vector>
 
 #include "utilities/array.hpp"
 #include "utilities/grid_slots.hpp"
+#include "utilities/missing_water.hpp"
 
 enum FileType : int;  ///< its values stand in file_types.hpp
 inline constexpr int NTYPES = 100;
@@ -149,6 +151,7 @@ struct BASDATA {
   Array2<int> IOFLG;          ///< (layer, OutputFlag)
   std::string not_converged;  ///< what kept a failed time step open, for the listing's end
   std::vector<BudgetTerm> BUDGET;
+  std::map<std::string, MissingWater> missing_water;  ///< by the reason
 };
 
 /// Whether a cell without flow once had water.

@@ -15,9 +15,9 @@ void OddCells::warn_of_more(int& told) const {
   warn();
 }
 
-void OddCells::warn() const {
-  if (count_ == 0) return;
+void warn_of_cells(const std::string& fault, int count, int first) {
+  if (count == 0) return;
   list_line();
-  list_warning(" WARNING: ", fault_, ": ", integer(count_),
-               ". THE FIRST: ", cell_text(current<GRIDDATA>(), first_));
+  list_warning(" WARNING: ", fault, ": ", integer(count),
+               ". THE FIRST: ", cell_text(current<GRIDDATA>(), first));
 }

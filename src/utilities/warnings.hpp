@@ -34,8 +34,8 @@ class RepeatedWarning {
   int count_ = 0;
 };
 
-/// What a warning says of wells and flows whose cells have left the model.
-inline constexpr const char* IDLE = " IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING";
+/// Warns of cells with one fault, if there are any.
+void warn_of_cells(const std::string& fault, int count, int first);
 
 /// Cells with one fault: one warning tells how many they are, and which is the first.
 class OddCells {
@@ -44,7 +44,8 @@ class OddCells {
   void note(int cell) {
     if (++count_ == 1) first_ = cell;
   }
-  void warn() const;
+  int count() const { return count_; }
+  void warn() const { warn_of_cells(fault_, count_, first_); }
   /// Warns if they have become more than `told`, which keeps the most that a warning has told.
   void warn_of_more(int& told) const;
 

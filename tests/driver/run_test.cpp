@@ -275,19 +275,22 @@ TEST(Run, FailsWhereAHeadRunsAway) {
 // The third cell is dry in heads that another run saved, the fourth can be wetted.
 TEST(Run, WarnsOfCellsThatStartDryAndStaySo) {
   ModelGrid grid;
-  grid.columns = 6;
+  grid.columns = 7;
   grid.top = 30;
   grid.bottoms = {10};
-  grid.heads = "INTERNAL 1 (FREE) -1\n20 0 -888 0 10 20";
+  grid.heads = "INTERNAL 1 (FREE) -1\n20 0 -888 0 10 20 20";
   Model model(grid);
   model.package("LPF",
                 "0 -888 0\n1\n0\n1\n0\n1\n1 1 0\nCONSTANT 1\nCONSTANT 1\n"
-                "INTERNAL 1 (FREE) -1\n0 0 0 50 0 0\n");
+                "INTERNAL 1 (FREE) -1\n0 0 0 50 0 0 0\n");
   model.package("PCG", "50 30 1\n1E-5 1E-5 1 0 0 0 1\n");
   model.package("GHB", "2 0\n2\n1 1 1 20 1\n1 1 6 20 1\n");
   model.run_well();
   EXPECT_THAT(model.listing(), HasSubstr("STAY DRY, AS THEIR STARTING HEADS ARE NOT ABOVE THEIR "
                                          "BOTTOMS: 2. THE FIRST: LAYER 1, ROW 1, COLUMN 2"));
+  model.write("model.GHB", "1 0\n1\n1 1 7 1E11 1\n");  // a head that no ground has
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), HasSubstr(" - RAISE THE STARTING HEADS: IN 3 CELLS THEY ARE"));
 }
 
 TEST(Run, TellsWhyASteadyWellFindsNoWater) {

@@ -94,12 +94,24 @@ TEST(Slips, InManyCellsAreToldOnce) {
   const struct {
     std::string type, content, warning;
   } cases[] = {
-      {"WEL", "3 0\n3\n1 1 2 -1\n1 2 3 -5\n1 2 3 0\n", "TAKE NOTHING: 1" + first + "2, COLUMN 3"},
+      {"WEL", "3 0\n3\n1 1 2 -1\n1 2 3 -5\n1 2 3 0\n",
+       "TAKE NOTHING: 1" + first + "2, COLUMN 3\n WATER MISSING IN THE WHOLE RUN, L**3:  5.0000"},
       {"MNW1", "1 0\nSKIN\n1\n1 2 3 -5\n", "WITH ITS RATE\n FILE: model.MNW1, LINE 4"},
       // a level below the inactive cell, and a river no higher than its bed, would give it nothing
       {"GHB", "2 0\n2\n1 2 3 -2 1\n1 2 3 0 1\n",
        "GHB CELLS IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING: 1" + first},
       {"RIV", "2 0\n2\n1 2 3 5 1 5\n1 2 3 5 1 4\n", "TAKE NOTHING: 1" + first},
+      // the well may draw the head down to 4.5 only
+      {"MNW1", "1 0\nSKIN\n1\n1 1 2 -5 0 1 0 4.5\n", "DO NOT REACH THEIR RATE: 1" + first},
+      // a flow that has faded out by the middle of the run
+      {"FHB", "2 1 0 1 0 0 0\n22 1 0\n0 0.5\n22 1 0\n1 1 2 0 5 0\n",
+       "GO ON CHANGING AFTER THEIR LAST TIME (GIVE ONE AT THE END OF THE RUN): 1" + first},
+      {"CHD", "3\n3\n1 1 2 5 5\n1 1 3 5 5\n1 1 3 5 5\n",
+       "WHICH ADD UP: GIVE EACH CELL ONCE: 1" + first + "1, COLUMN 3"},
+      {"PVAL", "1\nHKSAND 5\n", "PARAMETERS OF THE PARAMETER FILE:\n   HKSAND\n"},
+      {"LAK",
+       "1 0\n0 0.5 1\n5 0 9\n1 0 0\nINTERNAL 1 (FREE) 0\n0 0 0\n0 0 2\nCONSTANT 1\n0\n0 0 0 0\n",
+       "WHICH HOLD NO LAKE: 1" + first + "2, COLUMN 3"},
       {"FHB", "1 1 0 0 0 0 0\n22 1 0\n0\n22 1 0\n1 2 3 0 -5\n", "SPECIFIED FLOWS IN DRY"},
       {"DRN", "2 0\n2\n1 1 2 5 -1\n1 1 3 5 -1\n",
        "NEGATIVE CONDUCTANCE: 2" + first + "1, COLUMN 2"},
@@ -166,7 +178,28 @@ TEST(Slips, ThatDamWaterAreShown) {
                         "2. THE FIRST: LAYER 2, ROW 1, COLUMN 1"));
   EXPECT_THAT(model.read("console"),
               HasSubstr(" THE LISTING HAS 1 WARNING. THE WATER TABLE IN LAYER 1, ROW 1, COLUMN 1 "
-                        "STANDS 10 ABOVE THE LAND."));
+                        "STANDS 10 ABOVE THE LAND IN STRESS PERIOD 1."));
+}
+
+// A rate of 0.1 for 10 days is lost on two of three dry cells: a specified head lies below the
+// third.
+TEST(Slips, ThatLoseRainAreShown) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 3;
+  grid.bottoms = {-1, -2};
+  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) 0\n-1 1 1"};
+  grid.heads = "CONSTANT -1.5";
+  grid.periods = {"10 10 1 TR"};
+  Model model(grid);
+  const std::string layer = "CONSTANT 1\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0.1\n";
+  model.package("LPF", "0 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + layer + layer);
+  model.package("PCG", "50 30 1\n1E-5 1E-5 1 2 0 0 1\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.1\n");
+  model.run_well();
+  EXPECT_THAT(model.listing(),
+              HasSubstr("(OPTION 3 GIVES IT TO THE HIGHEST ACTIVE ONES): 2. THE FIRST: LAYER 1, "
+                        "ROW 1, COLUMN 2\n WATER MISSING IN THE WHOLE RUN, L**3:  2.0000"));
 }
 
 TEST(Slips, ThatLoseOutputAreShown) {

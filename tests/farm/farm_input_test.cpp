@@ -206,6 +206,7 @@ TEST_F(FarmInput, WarnsOfSlips) {
   } CASES[] = {
       {{{"7 1 100\n", "7 1\n"}}, {"ONLY 5 OF 6 VALUES", "WELLS: RECORD 1 OF 1:\n 1 2 3 7 1\n"}},
       {{{"7 1 100\n", "7 9 100\n"}}, {"FARM WELLS OF FARMS THAT DO NOT EXIST"}},
+      {{{"CONSTANT 1\n1 0.2\n", "CONSTANT 2\n1 0.2\n"}}, {"A SOIL THAT HAS NO RECORD", ": 5. "}},
       {{{"2 .4 1\n", "2 0,4 1\n"}}, {"DECIMALS NEED A POINT", "CROP USE: RECORD 2 OF 2"}},
       {{{"1 0.7 0.5\n", "1 0.7 0,5\n"}}, {"DECIMALS NEED A POINT"}},
       {{{"1 0.7 0.5\n", "1 70 50\n"}}, {"75 PERCENT ARE 0.75", " 1 70 50\n"}},
