@@ -121,7 +121,7 @@ void list_wells(const MNWDATA& mnw) {
 /// The rates in the form of the well package's input.
 void write_rates(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
   const int unit = mnw.rates_file.unit;
-  const View1<WellNode> nodes = mnw.nodes();
+  const View1<const WellNode> nodes = mnw.nodes();
   const auto count = std::count_if(nodes.begin(), nodes.end(), [&](const WellNode& node) {
     return may_have_node(grid, bas, node.cell);
   });
@@ -236,7 +236,7 @@ void extend_series(MNWDATA& mnw, const BASDATA& bas) {
 void warn_of_idle_wells(const GRIDDATA& grid, MNWDATA& mnw) {
   OddCells idle(std::string("MULTI-NODE WELLS WITH ALL NODES") + IDLE);
   for (const MultiNodeWell& well : mnw.wells) {
-    const View1<WellNode> nodes = mnw.nodes_of(well);
+    const View1<const WellNode> nodes = mnw.nodes_of(well);
     if (well.desired != 0 && std::all_of(nodes.begin(), nodes.end(), [&grid](const WellNode& node) {
           return grid.IBOUND.flat()(node.cell) == 0;
         }))
