@@ -29,7 +29,7 @@ void add_surfaces(GRIDDATA& grid) {
   std::fill(grid.DELC.begin(), grid.DELC.end(), 100.0F);
   for (int k = 1; k <= LAYERS; ++k) {
     grid.LAYBOTIDX(k) = k;
-    std::fill(grid.bottom(k).begin(), grid.bottom(k).end(), float(-10 * k));
+    std::fill(grid.BOTELEV.slice(k).begin(), grid.BOTELEV.slice(k).end(), float(-10 * k));
   }
 }
 
@@ -85,7 +85,7 @@ double time_of_step(GRIDDATA& grid) {
   constexpr int STEPS = 20;
   give_input(grid, PCG, "100 " + std::to_string(STEPS) + " 1\n1e-20 1e-20 1 0 0 0 1");
   PCG7AR(1);
-  const Array3<double> heads(COLUMNS, ROWS, LAYERS);
+  Array3<double> heads(COLUMNS, ROWS, LAYERS);
   std::copy(grid.HNEW.begin(), grid.HNEW.end(), heads.begin());
   const double time = shortest_run([&] { PCG7AP(1, 1, 1, 1); });
   std::copy(heads.begin(), heads.end(), grid.HNEW.begin());

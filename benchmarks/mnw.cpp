@@ -30,7 +30,7 @@ void create_grid() {
   for (int k = 1; k <= LAYERS; ++k) {
     grid.LAYBOTIDX(k) = k;
     grid.LAYTHEAD(k) = 0;
-    std::fill(grid.bottom(k).begin(), grid.bottom(k).end(), float(-10 * k));
+    std::fill(grid.BOTELEV.slice(k).begin(), grid.BOTELEV.slice(k).end(), float(-10 * k));
   }
   std::fill(grid.CONDROW.begin(), grid.CONDROW.end(), 100.0F);
   std::fill(grid.DELR.begin(), grid.DELR.end(), 100.0F);
@@ -38,7 +38,7 @@ void create_grid() {
   current<BASDATA>().ICBCFL = 2;
 }
 
-void describe_layers(const Array2<float>& conductivity) {
+void describe_layers(Array2<float>& conductivity) {
   FLOWDATA& flow = create<FLOWDATA>(1);
   flow.layers.resize(LAYERS);
   for (int k = 1; k <= LAYERS; ++k) {

@@ -48,7 +48,7 @@ void set_heads(GRIDDATA& grid, double start) {
 double milliseconds(double seconds) { return 1e3 * seconds; }
 
 /// The same sums as a plain loop over plain arrays.
-double bare_pass(const GRIDDATA& grid, const SUBDATA& sub) {
+double bare_pass(GRIDDATA& grid, const SUBDATA& sub) {
   const double *const now = grid.HNEW.data(), *const before = grid.HPREV.data();
   const double* const lowest = sub.NDPRECONH.data();
   const float *const elastic = sub.NDSTORELAS.data(), *const virgin = sub.NDSTORINEL.data();
@@ -87,7 +87,7 @@ void measure_thick_beds(GRIDDATA& grid) {
                  "CONSTANT 0\nCONSTANT 4\nCONSTANT 1");
   GWF2SUB7AR(1);
   GWF2SUB7FORM(1, 1, 1);  // the nodes find their sides
-  const SUBDATA& sub = current<SUBDATA>();
+  SUBDATA& sub = current<SUBDATA>();
   const double pass = shortest_run([] { GWF2SUB7FORM(2, 1, 1); });
   const double memory = shortest_run([&sub] {
     for (std::ptrdiff_t i = 0; i < sub.DBHEAD.size(); ++i)

@@ -17,7 +17,7 @@ namespace {
 constexpr int ROWS = 250, COLUMNS = 400, DAYS = 730;
 constexpr float RAIN[] = {0.0F, 0.004F, 0.0F, 0.012F, 0.001F, 0.0F, 0.007F};
 
-GRIDDATA& create_grid(const Array2<float>& storage) {
+GRIDDATA& create_grid(Array2<float>& storage) {
   GRIDDATA& grid = create<GRIDDATA>(1);
   grid.NLAYS = grid.IFREEFMT = grid.ITRANSIENT = 1;
   grid.NROWS = ROWS;

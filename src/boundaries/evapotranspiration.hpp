@@ -87,7 +87,7 @@ void add_evapotranspiration(GRIDDATA& grid, Data& data, View2<const int> layers,
       term = {slope, slope * (surface - depth)};
       flooded.lines.push_back({column, cell, term});
     }
-    const RootedCell rooted(grid, column, cell);
+    RootedCell rooted(grid, column, cell);
     rooted.note(term, head);
     add_term(grid, cell, rooted.limited(term, head));
   });

@@ -117,8 +117,12 @@ struct MNWDATA {
   std::map<std::string, SiteSeries> series;       ///< of each site
   std::set<std::string> series_names;             ///< that their files have
 
-  View1<WellNode> nodes() const { return {MNWTAB.data(), {Range(NMNWNODE)}}; }
-  View1<WellNode> nodes_of(const MultiNodeWell& well) const {
+  View1<WellNode> nodes() { return {MNWTAB.data(), {Range(NMNWNODE)}}; }
+  View1<const WellNode> nodes() const { return {MNWTAB.data(), {Range(NMNWNODE)}}; }
+  View1<WellNode> nodes_of(const MultiNodeWell& well) {
+    return {&MNWTAB(well.first), {Range(well.first, well.last)}};
+  }
+  View1<const WellNode> nodes_of(const MultiNodeWell& well) const {
     return {&MNWTAB(well.first), {Range(well.first, well.last)}};
   }
   MultiNodeWell& well(int number) { return wells[std::size_t(number - 1)]; }
@@ -151,10 +155,10 @@ bool may_have_node(const GRIDDATA& grid, const BASDATA& bas, int cell);
 double cell_to_well_conductance(const WellNode& node, const Transmissivity& transmissivity,
                                 double width, double height, double loss_exponent);
 /// Forms the conductances of the nodes from their rates and heads; 0 in no-flow cells.
-void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well);
+void update_conductances(MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well);
 /// Works out what follows from the new heads: the rates of a well at a fixed level, the level of
 /// one with given rates.
-void take_solved_heads(const MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well);
+void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well);
 /// Writes the first lines of the result files.
 void start_result_files(const MNWDATA& mnw);
 /// Names the wells in the result files before the run begins.

@@ -135,7 +135,7 @@ double cell_to_well_conductance(const WellNode& node, const Transmissivity& tran
   return resistance > 0 ? 1 / resistance : without_resistance;
 }
 
-void update_conductances(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+void update_conductances(MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
   for (WellNode& node : mnw.nodes_of(well)) {
     node.conductance = 0;
     if (grid.IBOUND.flat()(node.cell) == 0) continue;
@@ -206,7 +206,7 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   }
 }
 
-void take_solved_heads(const MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
+void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   double C = 0, CL = 0;
   for (WellNode& node : mnw.nodes_of(well)) {
     const double head = grid.HNEW.flat()(node.cell);

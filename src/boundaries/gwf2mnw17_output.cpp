@@ -121,7 +121,7 @@ void list_wells(const MNWDATA& mnw) {
 /// The rates in the form of the well package's input.
 void write_rates(const MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas) {
   const int unit = mnw.rates_file.unit;
-  const View1<WellNode> nodes = mnw.nodes();
+  const View1<const WellNode> nodes = mnw.nodes();
   const auto count = std::count_if(nodes.begin(), nodes.end(), [&](const WellNode& node) {
     return may_have_node(grid, bas, node.cell);
   });

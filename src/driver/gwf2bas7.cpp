@@ -54,7 +54,7 @@ void read_options(InputLine line, GRIDDATA& grid, BASDATA& bas) {
 
 /// Reads an array for each layer, or one array of layers by columns for a cross section.
 template <class T, class Reader>
-void read_layers(const GRIDDATA& grid, const Array3<T>& cells, std::string_view title, int unit,
+void read_layers(const GRIDDATA& grid, Array3<T>& cells, std::string_view title, int unit,
                  Reader read) {
   if (grid.IXSECTION != 0) {
     read(View2<T>(cells.data(), {grid.NCOLS, grid.NLAYS}), title, -1, unit);

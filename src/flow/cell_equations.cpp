@@ -81,7 +81,7 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
 
 }  // namespace
 
-void add_cell_terms(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, float DELT) {
+void add_cell_terms(GRIDDATA& grid, FLOWDATA& flow, int KPERIOD, float DELT) {
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
   for (const FlowLayer& layer : flow.layers)

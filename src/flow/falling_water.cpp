@@ -28,7 +28,7 @@ struct InflowRow {
   Inflow* inflow;
   std::uint8_t* turns;
 
-  InflowRow(GRIDDATA& grid, const WaterTables& tables, int layer, int row)
+  InflowRow(GRIDDATA& grid, WaterTables& tables, int layer, int row)
       : IBOUND(grid.IBOUND.slice(layer).slice(row).data()),
         upper_head(grid.HNEW.slice(layer - 1).slice(row).data()),
         head(grid.HNEW.slice(layer).slice(row).data()),
@@ -62,7 +62,7 @@ double transmissivity(const FlowLayer& layer, int cell, double height) {
 }
 
 /// Holds heads that rest at the top against all that their cells would take below it.
-void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow& cells,
+void hold_heads(GRIDDATA& grid, FlowLayer& layer, int row, const InflowRow& cells,
                 double per_time) {
   constexpr double FIRMLY = 10;
   double* CELLDIAG = grid.CELLDIAG.slice(layer.number).slice(row).data();
@@ -86,11 +86,11 @@ void hold_heads(GRIDDATA& grid, const FlowLayer& layer, int row, const InflowRow
   }
 }
 
-void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
+void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i, double& fall) {
   if (upper.IBOUND[i] == 0 || lower.IBOUND[i] == 0) return;
   const Inflow inflow = lower.inflow(i);
   const double C = double(upper.CONDVERT[i]), above_top = lower.head[i] - double(lower.top[i]);
-  double flow = C * (upper.head[i] - lower.head[i]) + lower.fall[i];
+  double flow = C * (upper.head[i] - lower.head[i]) + fall;
   const bool is_low =
       upper.water != nullptr && upper.layer.tables.settled.data()[i] == WaterTables::EMPTY;
   const bool is_film = is_low || (upper.water != nullptr && upper.water[i] <= 2 * upper.film(i));
@@ -98,7 +98,7 @@ void measure_inflow(const LayerCells& upper, const LayerCells& lower, int i) {
   // A film gives what it gets, whatever the lower cell takes.
   const bool gives_all =
       inflow == Inflow::falls ? is_film && above_top <= 2 * upper.film(i) : is_low;
-  lower.fall[i] = gives_all ? std::numeric_limits<double>::infinity() : flow;
+  fall = gives_all ? std::numeric_limits<double>::infinity() : flow;
 }
 
 }  // namespace
@@ -123,18 +123,19 @@ bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int r
   return may != 0;
 }
 
-void measure_inflows(const GRIDDATA& grid, const FLOWDATA& flow, const LayerStack& layers) {
+void measure_inflows(const GRIDDATA& grid, FLOWDATA& flow, const LayerStack& layers) {
   for (std::size_t k = 0; k + 1 < layers.size(); ++k) {
     // Given leakances are the same, however water comes in.
     if (layers[k + 1].fall == nullptr || layers[k + 1].layer.vertical.empty()) continue;
+    double* fall = flow.layers[k + 1].tables.fall.data();
     for (int r = 1; r <= grid.NROWS; ++r)
       if (water_may_fall(grid, flow, int(k) + 2, r))
         for (int i = (r - 1) * grid.NCOLS; i < r * grid.NCOLS; ++i)
-          measure_inflow(layers[k], layers[k + 1], i);
+          measure_inflow(layers[k], layers[k + 1], i, fall[i]);
   }
 }
 
-void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free) {
+void choose_inflows(GRIDDATA& grid, FLOWDATA& flow, int layer, int row, const float* free) {
   // What comes doesn't follow the heads then, but solvers need some conductance between two cells.
   constexpr float WHILE_RESTING = 0.01F;
   InflowRow cells(grid, flow.layer(layer).tables, layer, row);
@@ -146,8 +147,8 @@ void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, co
   }
 }
 
-void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, double per_time) {
-  const FlowLayer& properties = flow.layer(layer);
+void let_water_fall(GRIDDATA& grid, FLOWDATA& flow, int layer, int row, double per_time) {
+  FlowLayer& properties = flow.layer(layer);
   const InflowRow cells(grid, properties.tables, layer, row);
   int some_rest = 0;
   for (int i = 0; i < grid.NCOLS; ++i) {

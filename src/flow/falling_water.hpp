@@ -9,7 +9,7 @@
 
 /// `fall` becomes what came into the cells from above by the last solution; where a head has passed
 /// the top, about what would have held it there.
-void measure_inflows(const GRIDDATA& grid, const FLOWDATA& flow, const LayerStack& layers);
+void measure_inflows(const GRIDDATA& grid, FLOWDATA& flow, const LayerStack& layers);
 /// How much more the last solution brought into a cell than it takes with its head at the top,
 /// where that rests, or has passed the top.
 double surplus_of_inflow(const LayerCells& cells, int i);
@@ -17,7 +17,7 @@ double surplus_of_inflow(const LayerCells& cells, int i);
 bool water_may_fall(const GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
 /// Finds how water comes into the cells of a row where only what joins their water passes half the
 /// cell. CONDVERT holds the conductances through this half, `free` those without it.
-void choose_inflows(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, const float* free);
+void choose_inflows(GRIDDATA& grid, FLOWDATA& flow, int layer, int row, const float* free);
 /// Forms `fall` for the cells of one row, and adds it to the equations of both layers. `per_time`
 /// is 1 / DELT, or 0 where nothing is stored.
-void let_water_fall(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row, double per_time);
+void let_water_fall(GRIDDATA& grid, FLOWDATA& flow, int layer, int row, double per_time);

@@ -17,7 +17,7 @@ struct RootedCell {
   RootedCell(const GRIDDATA& grid, int column, int cell) {
     if (flow_data() == nullptr || flow_data()->is_steady) return;
     const int layer = (cell - column) / (grid.NCOLS * grid.NROWS) + 1, i = column - 1;
-    const WaterTables& tables = flow_data()->layer(layer).tables;
+    WaterTables& tables = flow_data()->layer(layer).tables;
     if (tables.film.empty()) return;
     bottom = double(grid.bottom(layer).data()[i]);
     part = std::clamp(tables.water.data()[i] / double(tables.film.data()[i]), 0.0, 1.0);
@@ -28,7 +28,7 @@ struct RootedCell {
     return part < 1 ? BoundaryTerm{0, part * term.flow(head)} : term;
   }
   /// Notes what they would take from a whole film.
-  void note(const BoundaryTerm& term, double head) const {
+  void note(const BoundaryTerm& term, double head) {
     const double taken = uptake != nullptr ? -term.flow(part < 1 ? head : bottom) : 0;
     if (taken > 0) *uptake += float(taken);
   }

@@ -73,7 +73,7 @@ void report_specified_heads(int KSTEP, int KPERIOD, int GRIDNUM) {
 }
 
 void report_face_flows(int KSTEP, int KPERIOD, int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   const bool between_specified_heads = select<BASDATA>(GRIDNUM).ICHTOCH != 0;
   const auto save = [&](Face face, const char* text) {

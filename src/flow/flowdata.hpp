@@ -90,11 +90,12 @@ struct FLOWDATA {
   bool levels_follow_flows = false;  ///< whether some levels have followed from what flows
   int IHDWET = 0;  ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
 
+  FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }
 };
 
 /// What the flow package keeps, or nothing in a run without one.
-inline const FLOWDATA* flow_data() { return GridSlots<FLOWDATA>::current; }
+inline FLOWDATA* flow_data() { return GridSlots<FLOWDATA>::current; }
 
 /// How high water stands in a cell with this head, if its layer `follows_head`.
 inline double water_surface(bool follows_head, bool open_top, double head, double top) {

@@ -101,7 +101,7 @@ void allocate_properties(const GRIDDATA& grid, bool wetting, BCFDATA& bcf) {
 }
 
 /// Finds every layer's planes in the package's arrays.
-void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA& flow) {
+void describe_layers(GRIDDATA& grid, bool wetting, BCFDATA& bcf, FLOWDATA& flow) {
   int following = 0, switching = 0;
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const int type = bcf.LTYPCODE(k);
@@ -129,9 +129,9 @@ void describe_layers(GRIDDATA& grid, bool wetting, const BCFDATA& bcf, FLOWDATA&
 
 /// Reads the cells' properties. The leakances become conductances in CONDVERT; transmissivities
 /// wait in BUFF.
-void read_properties(int unit, GRIDDATA& grid, const FLOWDATA& flow) {
+void read_properties(int unit, GRIDDATA& grid, FLOWDATA& flow) {
   PropertyCheck check;
-  for (const FlowLayer& layer : flow.layers) {
+  for (FlowLayer& layer : flow.layers) {
     const int k = layer.number;
     const auto read = [&](View2<float> array, std::string_view title) {
       UREADR2D(array, title, k, unit);
@@ -169,8 +169,8 @@ void join(GRIDDATA& grid, const BCFDATA& bcf, const Cell& cell) {
 
 /// Cells that no water can reach take no part in the flow. A cell that may be wetted later keeps
 /// the leakance it will then have.
-void eliminate_closed_cells(GRIDDATA& grid, const BCFDATA& bcf, const FLOWDATA& flow) {
-  for (const FlowLayer& layer : flow.layers) {
+void eliminate_closed_cells(GRIDDATA& grid, const BCFDATA& bcf, FLOWDATA& flow) {
+  for (FlowLayer& layer : flow.layers) {
     const int k = layer.number;
     const View2<const float> horizontal = layer.rebuilt ? layer.conductivity : grid.BUFF.slice(k);
     for (int r = 1; r <= grid.NROWS; ++r)
@@ -270,10 +270,10 @@ void GWF2BCF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, G
 void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const BCFDATA& bcf = select<BCFDATA>(GRIDNUM);
-  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   // The same plane of the work array serves every layer, so that it stays in the cache.
   const View2<float> thickness = grid.BUFF.slice(1);
-  for (const FlowLayer& layer : flow.layers) {
+  for (FlowLayer& layer : flow.layers) {
     if (!layer.rebuilt) continue;
     if (layer.tables.has_films && layer.number < grid.NLAYS) join_films(grid, bcf, layer.number);
     CellConversions conversions(grid, flow, layer, {KITERNO, KSTEP, KPERIOD});

@@ -121,7 +121,7 @@ Barrier to_barrier(const Entry& entry, const GRIDDATA& grid) {
 /// The barrier and what was there before resist one after the other: 1/C = 1/C_face + 1/C_barrier.
 void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
   const int k = barrier.layer;
-  const Array3<float>& conductances = barrier.between_columns ? grid.CONDROW : grid.CONDCOL;
+  Array3<float>& conductances = barrier.between_columns ? grid.CONDROW : grid.CONDCOL;
   float& C = conductances.slice(k).data()[barrier.cell];
   if (C == 0) return;
   const auto thickness = [&](int cell) {

@@ -13,7 +13,7 @@ void GWF2LPF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, G
 void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const LPFDATA& lpf = select<LPFDATA>(GRIDNUM);
-  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   for (int k = 1; k <= grid.NLAYS; ++k)
     if (lpf.LAYTYP(k) != 0) SGWF2LPF7HCOND(k, {KITERNO, KSTEP, KPERIOD}, grid, lpf, flow);
   for (int k = 1; k < grid.NLAYS; ++k)
@@ -30,10 +30,10 @@ View2<const float> top_for_conductances(const GRIDDATA& grid, const LPFDATA& lpf
 }  // namespace
 
 void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDATA& lpf,
-                    const FLOWDATA& flow) {
+                    FLOWDATA& flow) {
   // The same plane of the work array serves every layer, so that it stays in the cache.
   const View2<float> thickness = grid.BUFF.slice(1);
-  const FlowLayer& properties = flow.layer(layer);
+  FlowLayer& properties = flow.layer(layer);
   const View2<const float> top = top_for_conductances(grid, lpf, layer);
   wet_and_dry(grid, flow, properties, now, top, thickness, [&](int c, int r) {
     check_thickness("Negative cell thickness at (layer,row,col)", {layer, r, c},
@@ -93,7 +93,7 @@ void add_confining_bed(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int 
 
 }  // namespace
 
-void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
+void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, FLOWDATA& flow) {
   const bool fixed = lpf.ICONSTCV;
   const HalfCell upper = lpf.LAYTYP(layer) != 0 && !fixed ? HalfCell::saturated : HalfCell::full;
   const bool may_fall = lpf.LAYTYP(layer + 1) != 0 && !fixed && !lpf.INOCVCORR;

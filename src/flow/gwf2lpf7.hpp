@@ -29,6 +29,6 @@ void GWF2LPF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM);
 
 /// Dries and wets the cells of a layer and forms its horizontal conductances.
 void SGWF2LPF7HCOND(int layer, const Iteration& now, GRIDDATA& grid, const LPFDATA& lpf,
-                    const FLOWDATA& flow);
+                    FLOWDATA& flow);
 /// Forms the conductances between a layer and the next one.
-void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow);
+void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, FLOWDATA& flow);

@@ -239,7 +239,7 @@ void read_properties(int unit, const GRIDDATA& grid, const ParameterTypes& defin
   check.warn();
 }
 
-void describe_layers(const GRIDDATA& grid, const LPFDATA& lpf, bool free_fall, FLOWDATA& flow) {
+void describe_layers(const GRIDDATA& grid, LPFDATA& lpf, bool free_fall, FLOWDATA& flow) {
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const int convertible = lpf.LAYTYP(k);
     FlowLayer& layer = flow.layers.emplace_back();
@@ -273,8 +273,8 @@ bool joined_below(const GRIDDATA& grid, const FLOWDATA& flow, int c, int r, int 
 }
 
 /// Cells that no water can reach take no part in the flow.
-void eliminate_closed_cells(GRIDDATA& grid, const FLOWDATA& flow) {
-  for (const FlowLayer& layer : flow.layers)
+void eliminate_closed_cells(GRIDDATA& grid, FLOWDATA& flow) {
+  for (FlowLayer& layer : flow.layers)
     for (int r = 1; r <= grid.NROWS; ++r)
       for (int c = 1; c <= grid.NCOLS; ++c) {
         const int k = layer.number;
@@ -316,7 +316,7 @@ void warn_of_flat_cells(const GRIDDATA& grid, const LPFDATA& lpf) {
 }
 
 /// Confined layers keep their conductances for the whole run.
-void form_lasting_conductances(GRIDDATA& grid, const LPFDATA& lpf, const FLOWDATA& flow) {
+void form_lasting_conductances(GRIDDATA& grid, const LPFDATA& lpf, FLOWDATA& flow) {
   for (int k = 1; k <= grid.NLAYS; ++k)
     if (lpf.LAYTYP(k) == 0) SGWF2LPF7HCOND(k, {0, 0, 0}, grid, lpf, flow);
   for (int k = 1; k < grid.NLAYS; ++k)

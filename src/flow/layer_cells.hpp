@@ -18,8 +18,8 @@ struct LayerCells {
   const float *CONDROW, *CONDCOL;
   const float* CONDVERT;  ///< to the next layer; null beneath the last one
   const double *CELLDIAG, *CELLRHS;
-  double* water;  ///< null where thickness does not follow the head
-  double* fall;   ///< null where water never falls freely onto the cells
+  const double* water;  ///< null where thickness does not follow the head
+  const double* fall;   ///< null where water never falls freely onto the cells
 
   LayerCells(const GRIDDATA& grid, const FlowLayer& properties)
       : layer(properties),

@@ -37,7 +37,7 @@ bool may_hold_water(const GRIDDATA& grid, const FlowLayer& layer, int column, in
          (!layer.WETDRY.empty() && layer.WETDRY(column, row) != 0);
 }
 
-void eliminate_cell(GRIDDATA& grid, const FlowLayer& layer, int column, int row) {
+void eliminate_cell(GRIDDATA& grid, FlowLayer& layer, int column, int row) {
   grid.IBOUND(column, row, layer.number) = 0;
   grid.HNEW(column, row, layer.number) = double(current<BASDATA>().HNOFLO);
   if (!layer.WETDRY.empty()) layer.WETDRY(column, row) = 0;

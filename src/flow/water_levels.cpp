@@ -15,9 +15,11 @@ constexpr double KEPT = 0.03;
 }  // namespace
 
 WaterLevels::WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::size_t layer,
-                         WaterSources& sources, const Iteration& now, int times_formed)
+                         WaterTables& tables, WaterSources& sources, const Iteration& now,
+                         int times_formed)
     : levels_{grid, layers, layer, {}, {}},
       cells_(layers[layer]),
+      tables_(tables),
       sources_(sources),
       is_steady_(grid.SSFLAG(now.KPERIOD) != 0),
       times_formed_(times_formed) {
@@ -29,7 +31,7 @@ WaterLevels::WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::si
 /// Goes uphill from each cell that needs it, as far as that matters, and back down.
 void WaterLevels::settle_all() {
   constexpr double MATTERS = 0.01;  // of the water
-  std::uint8_t* settled = cells_.layer.tables.settled.data();
+  std::uint8_t* settled = tables_.settled.data();
   std::vector<std::pair<double, int>> first;
   for (int i = 0; i < cells_.count; ++i) {
     // A cell that has begun to goes on, in a steady step until heads beside it are much closer.
@@ -89,7 +91,7 @@ double WaterLevels::on_its_way(int i, double depth, double least, NextPart next_
   const double from = std::clamp(cells_.water[i], least, most);
   const auto way = float(std::log(std::clamp(depth, least, most) / from));
   if (way == 0) return depth;
-  float &part = cells_.layer.tables.part.data()[i], &last = cells_.layer.tables.way.data()[i];
+  float &part = tables_.part.data()[i], &last = tables_.way.data()[i];
   part = next_part(part, last != 0 ? way / last : 0);
   last = way;
   const double water = std::clamp(from * std::exp(double(part * way)), least, most);
@@ -120,7 +122,7 @@ bool WaterLevels::settle(int i) {
   const WaterBalance flows(levels_, i, WaterBalance::Way::up);
   double found = flows.depth_near(depth > film ? depth : water);
   if (found <= 0 && wants_more_than_it_holds(i)) {
-    std::uint8_t& lacks = cells_.layer.tables.lacks.data()[i];
+    std::uint8_t& lacks = tables_.lacks.data()[i];
     set_depth(i, lacks == 0 ? KEPT * water : water);
     if (lacks + 1 < WaterTables::MOST_LACKS)
       ++lacks;
@@ -136,7 +138,7 @@ void WaterLevels::balance(int i) {
   const double depth = levels_.depth(i);
   const WaterBalance flows(levels_, i, WaterBalance::Way::down);
   const double found = flows.depth_near(depth);
-  cells_.layer.tables.settled.data()[i] = found > 0 ? 1 : WaterTables::EMPTY;
+  tables_.settled.data()[i] = found > 0 ? 1 : WaterTables::EMPTY;
   take_depth(i, found, flows);
 }
 
@@ -189,7 +191,7 @@ bool WaterLevels::is_cut_off(int i) const {
 }
 
 void WaterLevels::run_dry(int i) {
-  cells_.layer.tables.lacks.data()[i] = WaterTables::MOST_LACKS;
+  tables_.lacks.data()[i] = WaterTables::MOST_LACKS;
   levels_.level[std::size_t(i)] = double(cells_.bottom[i]);
 }
 
@@ -197,7 +199,7 @@ void WaterLevels::run_dry(int i) {
 void WaterLevels::follow_other_heads() {
   if (levels_.level.empty()) levels_.level.assign(cells_.head, cells_.head + cells_.count);
   for (int i = 0; i < cells_.count; ++i) {
-    if (cells_.IBOUND[i] <= 0 || cells_.layer.tables.settled.data()[i] != 0) continue;
+    if (cells_.IBOUND[i] <= 0 || tables_.settled.data()[i] != 0) continue;
     const double depth = cells_.depth(i);
     const double part_way = on_its_way(i, depth, cells_.film(i), [](float part, float ratio) {
       return ratio < 0 ? 0.93F * part : std::min(1.5F * part, 1.0F);

@@ -19,7 +19,7 @@ class WaterLevels {
   /// Those of the layer below are to be found first. The equations have been formed so many times
   /// in this time step: solvers may need several iterations for one solution.
   WaterLevels(const GRIDDATA& grid, const LayerStack& layers, std::size_t layer,
-              WaterSources& sources, const Iteration& now, int times_formed);
+              WaterTables& tables, WaterSources& sources, const Iteration& now, int times_formed);
   /// Puts the levels in the place of the heads; those of a damped solver go but a part of the way.
   void apply(GRIDDATA& grid) const;
   /// Whether some levels follow from what flows.
@@ -45,6 +45,7 @@ class WaterLevels {
 
   NewLevels levels_;
   const LayerCells& cells_;
+  WaterTables& tables_;  ///< of the layer
   WaterSources& sources_;
   bool is_steady_;
   int times_formed_;

@@ -15,8 +15,8 @@ namespace {
 
 /// A time step begins at the heads of the last one. Where they have come to rest a little below the
 /// bottom, a film is left.
-void begin(GRIDDATA& grid, const FlowLayer& layer) {
-  const WaterTables& tables = layer.tables;
+void begin(GRIDDATA& grid, FlowLayer& layer) {
+  WaterTables& tables = layer.tables;
   std::fill(tables.turns.begin(), tables.turns.end(), std::uint8_t(0));
   std::fill(tables.way.begin(), tables.way.end(), 0.0F);
   std::fill(tables.part.begin(), tables.part.end(), 1.0F);
@@ -107,7 +107,8 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   if (now.KITERNO > 1)
     for (std::size_t k = layers.size(); k-- > 0;)
       if (layers[k].water != nullptr)
-        levels.emplace_back(grid, layers, k, sources, now, flow.times_formed);
+        levels.emplace_back(grid, layers, k, flow.layers[k].tables, sources, now,
+                            flow.times_formed);
   for (const WaterLevels& of_layer : levels) flow.levels_follow_flows |= of_layer.has_settled();
   measure_inflows(grid, flow, layers);
   for (const WaterLevels& of_layer : levels) of_layer.apply(grid);

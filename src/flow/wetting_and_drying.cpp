@@ -143,7 +143,7 @@ void CellConversions::stop_at_specified_head(int column, int row) const {
   UHALT();
 }
 
-void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, const Iteration& now,
+void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, FlowLayer& layer, const Iteration& now,
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check) {
   const View2<const int> IBOUND = grid.IBOUND.slice(layer.number);

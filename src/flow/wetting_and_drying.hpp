@@ -27,8 +27,7 @@ std::optional<double> head_that_wets(const GRIDDATA& grid, const FlowLayer& laye
 /// Changes cells of one layer in one outer iteration, and lists what it changes.
 class CellConversions {
  public:
-  CellConversions(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer,
-                  const Iteration& now)
+  CellConversions(GRIDDATA& grid, const FLOWDATA& flow, FlowLayer& layer, const Iteration& now)
       : grid_(grid), flow_(flow), layer_(layer), now_(now) {}
 
   /// Whether dry cells of the layer may be wetted in this iteration.
@@ -48,7 +47,7 @@ class CellConversions {
 
   GRIDDATA& grid_;
   const FLOWDATA& flow_;
-  const FlowLayer& layer_;
+  FlowLayer& layer_;
   Iteration now_;
   std::string changes_;  ///< of the line being filled
   int count_ = 0;        ///< of changes on it
@@ -59,7 +58,7 @@ class CellConversions {
 /// thickness of the water that a cell conducts: it reaches up to `top`, and no higher than the head
 /// in a layer that follows it. `check` sees each cell before it dries. In iteration 0, before the
 /// run begins, heads may still be placeholders: no cell is wetted, and all count as full.
-void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, const FlowLayer& layer, const Iteration& now,
+void wet_and_dry(GRIDDATA& grid, const FLOWDATA& flow, FlowLayer& layer, const Iteration& now,
                  View2<const float> top, View2<float> thickness,
                  const std::function<void(int column, int row)>& check);
 

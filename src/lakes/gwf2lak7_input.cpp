@@ -97,7 +97,7 @@ void read_initial_stages(int unit, bool steady, LAKDATA& lak) {
 }
 
 /// Cells that were a lake's may be wetted again.
-void return_cells(const GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
+void return_cells(GRIDDATA& grid, FLOWDATA& flow, LAKDATA& lak) {
   for (const LAKDATA::LakeCell& place : lak.cells) {
     const auto [k, r, c] = grid.cell_at(place.cell);
     if (place.WETDRY != 0) flow.layer(k).WETDRY(c, r) = place.WETDRY;
@@ -107,7 +107,7 @@ void return_cells(const GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
 }
 
 /// The cells of the lakes are no part of the aquifer, and must not be wetted from beside.
-void take_cells(GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
+void take_cells(GRIDDATA& grid, FLOWDATA& flow, LAKDATA& lak) {
   const int* const LKARR = lak.LKARR.data();
   RepeatedWarning active;
   for (int n = 1; n <= grid.NCELLS; ++n) {
@@ -258,7 +258,7 @@ void read_systems(int unit, LAKDATA& lak) {
 }
 
 /// Reads a new map of the lakes.
-void read_configuration(int unit, GRIDDATA& grid, const FLOWDATA& flow, bool steady, LAKDATA& lak) {
+void read_configuration(int unit, GRIDDATA& grid, FLOWDATA& flow, bool steady, LAKDATA& lak) {
   return_cells(grid, flow, lak);
   read_lake_cells(unit, grid, lak);
   list_line();
@@ -274,7 +274,7 @@ void read_configuration(int unit, GRIDDATA& grid, const FLOWDATA& flow, bool ste
   read_systems(unit, lak);
 }
 
-void remove_lakes(const GRIDDATA& grid, const FLOWDATA& flow, LAKDATA& lak) {
+void remove_lakes(GRIDDATA& grid, FLOWDATA& flow, LAKDATA& lak) {
   return_cells(grid, flow, lak);
   std::fill(lak.LKARR.begin(), lak.LKARR.end(), 0);
   lak.faces.clear();
@@ -351,7 +351,7 @@ void GWF2LAK7RP(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   LAKDATA& lak = select<LAKDATA>(GRIDNUM);
   if (flow_data() == nullptr) stop_run("LAK Package requires BCF, LPF, or HUF");
-  const FLOWDATA& flow = *flow_data();
+  FLOWDATA& flow = *flow_data();
   const int unit = grid.unit_of(LAK);
   const bool steady = grid.SSFLAG(KPERIOD) != 0, first = KPERIOD == 1;
   if (first) read_initial_stages(unit, steady, lak);

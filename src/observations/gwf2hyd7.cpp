@@ -141,8 +141,9 @@ float value_of(const GRIDDATA& grid, const HYDDATA& hyd, const AquiferPoint& poi
   double value = 0;
   for (int plane = point.first_plane; plane <= last; ++plane)
     value += value_in_plane(point, point.values, plane);
-  return float(point.is_drawdown ? value_in_plane(point, View3<float>(grid.STRT), last) - value
-                                 : value);
+  return float(point.is_drawdown
+                   ? value_in_plane(point, View3<const float>(grid.STRT), last) - value
+                   : value);
 }
 
 bool has_planes(const AquiferPoint& point) {

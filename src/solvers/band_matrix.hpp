@@ -25,7 +25,8 @@ class BandMatrix {
   /// So many rows are finished together; then every later row takes off their multiples at once.
   static constexpr std::ptrdiff_t PANEL = 32;
 
-  float* at(std::ptrdiff_t row) const { return entries_.data() + row * stride_; }
+  float* at(std::ptrdiff_t row) { return entries_.data() + row * stride_; }
+  const float* at(std::ptrdiff_t row) const { return entries_.data() + row * stride_; }
 
   std::ptrdiff_t rows_ = 0, width_ = 0;
   std::ptrdiff_t stride_ = 0;  ///< from row to row: the width, and zeros as far as a panel reaches

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int FIELD = 10;
 
-PromptBeds beds_of(const IBSDATA& ibs) {
+PromptBeds beds_of(IBSDATA& ibs) {
   return {
       ibs.IBLAYLIST, ibs.PRECONH, ibs.IBELASTIC, ibs.IBVIRGIN, ibs.IBCOMPACT, ibs.terms, {}, {}};
 }
@@ -196,7 +196,7 @@ Imbalance GWF2IBS7IMBALANCE(int KPERIOD, int GRIDNUM) {
 
 void GWF2IBS7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const IBSDATA& ibs = select<IBSDATA>(GRIDNUM);
+  IBSDATA& ibs = select<IBSDATA>(GRIDNUM);
   FlowReport report("INTERBED STORAGE", std::max(ibs.IBCBCUNIT, 0), KSTEP, KPERIOD,
                     CompactForm::array);
   if (grid.SSFLAG(KPERIOD) == 0)

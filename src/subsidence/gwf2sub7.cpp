@@ -28,8 +28,7 @@ void for_each_group(const SUBDATA& sub, Action action) {
 }
 
 /// Strings of cells without variable head keep their heads.
-StringBlock block_of(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group,
-                     double DELT) {
+StringBlock block_of(SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, double DELT) {
   StringBlock block;
   block.elastic.fill(1);
   block.virgin.fill(1);
@@ -143,7 +142,7 @@ void rest_strings(SUBDATA& sub, const GRIDDATA& grid) {
 
 }  // namespace
 
-PromptBeds prompt_beds(const SUBDATA& sub) {
+PromptBeds prompt_beds(SUBDATA& sub) {
   return {sub.NDLAYER,   sub.NDPRECONH, sub.NDSTORELAS, sub.NDSTORINEL,
           sub.NDCOMPACT, sub.NDTERM,    sub.NDCOMPELAS, sub.NDCOMPINEL};
 }
@@ -162,7 +161,7 @@ const BedMaterial& material_of(const SUBDATA& sub, const GRIDDATA& grid, const S
 
 void GWF2SUB7RP(int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const SUBDATA& sub = select<SUBDATA>(GRIDNUM);
+  SUBDATA& sub = select<SUBDATA>(GRIDNUM);
   if (!starts_after_steady_period(grid, KPERIOD)) return;
   GuessedHeads guessed(GRIDNUM);
   guessed.note(prompt_beds(sub));

@@ -82,9 +82,10 @@ void GWF2SUB7END(int GRIDNUM);
 
 // --- Steps that the package's files share ---
 
-PromptBeds prompt_beds(const SUBDATA& sub);
+PromptBeds prompt_beds(SUBDATA& sub);
 /// One of the strings' three arrays at a node, counted from the face as in the package's files.
-inline double& node_of(const Array3<double>& heads, std::size_t string, int node) {
+template <class Heads>
+auto& node_of(Heads& heads, std::size_t string, int node) {
   return heads(string % STRINGS_IN_BLOCK + 1, heads.extent(2) + 1 - node,
                string / STRINGS_IN_BLOCK + 1);
 }

@@ -101,7 +101,7 @@ void read_numbers_of_beds(int unit, const GRIDDATA& grid, SUBDATA& sub) {
   sub.DBTERM.resize(sub.strings.size());
 }
 
-void read_node_heads(File& file, const SUBDATA& sub, const Array3<double>& heads) {
+void read_node_heads(File& file, const SUBDATA& sub, Array3<double>& heads) {
   std::vector<float> nodes(std::size_t(sub.NN));
   for (std::size_t i = 0; i < sub.strings.size(); ++i) {
     if (!file.read(nodes.data(), nodes.size() * sizeof(float)))
@@ -170,8 +170,8 @@ void read_materials(int unit, int zones, SUBDATA& sub) {
 }
 
 /// Gives every node the value that its cell has in the array.
-void read_starting_heads(int unit, int system, std::string_view title, const GRIDDATA& grid,
-                         const SUBDATA& sub, const Array3<double>& heads) {
+void read_starting_heads(int unit, int system, std::string_view title, GRIDDATA& grid,
+                         const SUBDATA& sub, Array3<double>& heads) {
   list_system(system, DELAY);
   const View2<float> read = grid.BUFF.slice(1);
   UREADR2D(read, title, sub.DBLAYER(system), unit);
@@ -197,7 +197,7 @@ void read_thickness(int unit, int system, SUBDATA& sub) {
   }
 }
 
-void read_delay_beds(int unit, bool with_heads, const GRIDDATA& grid, SUBDATA& sub) {
+void read_delay_beds(int unit, bool with_heads, GRIDDATA& grid, SUBDATA& sub) {
   for (Array3<double>* values : {&sub.DBCOMPACT, &sub.DBCOMPELAS, &sub.DBCOMPINEL})
     values->allocate(grid.NCOLS, grid.NROWS, sub.NSYSDB);
   sub.DZ.allocate(grid.NCOLS, grid.NROWS, sub.NSYSDB);
@@ -228,7 +228,7 @@ void read_delay_beds(int unit, bool with_heads, const GRIDDATA& grid, SUBDATA& s
 }
 
 /// Each bed with delay needs a material.
-void check_storages(const GRIDDATA& grid, const SUBDATA& sub) {
+void check_storages(const GRIDDATA& grid, SUBDATA& sub) {
   SwappedStorages swapped;
   swapped.note(prompt_beds(sub));
   for (const StringPlace& place : sub.strings) {
@@ -242,7 +242,7 @@ void check_storages(const GRIDDATA& grid, const SUBDATA& sub) {
 }  // namespace
 
 void GWF2SUB7AR(int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   SUBDATA& sub = create<SUBDATA>(GRIDNUM);
   const int unit = grid.unit_of(SUB);
   list_line();

@@ -196,7 +196,7 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
 }
 
 void GWF2SWT7RP(int KPERIOD, int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   SWTDATA& swt = select<SWTDATA>(GRIDNUM);
   if (!starts_after_steady_period(grid, KPERIOD)) return;
   start_stresses(swt, grid, "after the initial steady-state stress period:");

@@ -64,7 +64,7 @@ void GWF2SWT7OUTP(int KSTEP, int KPERIOD, int GRIDNUM);
 
 /// Works out the stresses and storages from the heads at the start, and prints them as the file
 /// asks; `when` ends the heading.
-void start_stresses(SWTDATA& swt, const GRIDDATA& grid, std::string_view when);
+void start_stresses(SWTDATA& swt, GRIDDATA& grid, std::string_view when);
 /// Takes the stresses from the heads: those with which the next time step begins.
 void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid);
 /// A storage below 0, or none at all, would spoil the solution without telling why.

@@ -131,7 +131,7 @@ void read_greatest_stresses(int unit, const GRIDDATA& grid, SWTDATA& swt) {
 }  // namespace
 
 void GWF2SWT7AR(int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   SWTDATA& swt = create<SWTDATA>(GRIDNUM);
   const int unit = grid.unit_of(SWT);
   list_line("SWT -- SUBSIDENCE FOR WATER-TABLE PACKAGE, VERSION 1, 05/26/06 INPUT READ FROM UNIT",

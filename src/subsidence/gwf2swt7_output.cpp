@@ -32,8 +32,7 @@ void take_single(View2<const double> from, View2<float> values) {
 using TakeLayer = void (*)(const SWTDATA&, const GRIDDATA&, int layer, View2<float> values);
 
 /// Every layer, less its values at the start when these are given.
-void put_all_layers(const LayerOutput& output, const SWTDATA& swt, const GRIDDATA& grid,
-                    TakeLayer take) {
+void put_all_layers(const LayerOutput& output, const SWTDATA& swt, GRIDDATA& grid, TakeLayer take) {
   const View2<float> values = grid.BUFF.slice(1);
   for (int k = 1; output.due() && k <= grid.NLAYS; ++k) {
     take(swt, grid, k, values);
@@ -104,7 +103,7 @@ std::vector<OutputKind> swt_output_kinds() {
 }
 
 void GWF2SWT7OUTP(int KSTEP, int KPERIOD, int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const SWTDATA& swt = select<SWTDATA>(GRIDNUM);
   const StepTime time = step_time(select<BASDATA>(GRIDNUM), KSTEP, KPERIOD);
   const auto output = [&](Result kind, std::string_view text) {

@@ -13,7 +13,7 @@ namespace {
 constexpr double LOG10_E = 0.4342942;
 
 /// A starting head below the bottom of a cell that can dry is no suction: it may be any number.
-void drain_to_bottom(const SWTDATA& swt, const GRIDDATA& grid) {
+void drain_to_bottom(SWTDATA& swt, const GRIDDATA& grid) {
   for (int k = 1; k <= grid.NLAYS; ++k) {
     if (grid.LAYTHEAD(k) <= 0) continue;
     const View2<double> stress = swt.WTEFFOLD.slice(k);
@@ -24,7 +24,7 @@ void drain_to_bottom(const SWTDATA& swt, const GRIDDATA& grid) {
 
 /// The beds have borne the stress at the start, without water where a dry cell may fill. An offset
 /// below 0 would squeeze them without any cause.
-void start_greatest_stresses(const SWTDATA& swt, const GRIDDATA& grid) {
+void start_greatest_stresses(SWTDATA& swt, const GRIDDATA& grid) {
   const std::ptrdiff_t columns = swt.WTSATSG.size();
   for (std::ptrdiff_t i = 0; i < swt.WTPCSTR.size(); ++i) {
     const int layer = int(i / columns) + 1, status = grid.IBOUND.data()[i];
@@ -52,11 +52,11 @@ void for_each_cell(const SWTDATA& swt, const GRIDDATA& grid, int system, Action 
 }
 
 /// Makes coefficients of cells from the specific storages or compression indices of their beds.
-void convert_coefficients(const SWTDATA& swt, const GRIDDATA& grid) {
+void convert_coefficients(SWTDATA& swt, const GRIDDATA& grid) {
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
     for_each_cell(swt, grid, s, [&](std::ptrdiff_t i, double area, double stress) {
       const double factor = area * (swt.WTIDXOPT != 0 ? stress : LOG10_E);
-      for (const Array3<float>* coefficients : {&swt.WTELCOEF, &swt.WTINCOEF}) {
+      for (Array3<float>* coefficients : {&swt.WTELCOEF, &swt.WTINCOEF}) {
         float& coefficient = coefficients->slice(s).data()[i];
         coefficient = float(double(coefficient) * factor);
       }
@@ -65,18 +65,18 @@ void convert_coefficients(const SWTDATA& swt, const GRIDDATA& grid) {
 
 /// Beds shrink with their void ratio: the thickness of the grains alone stays, and goes into the
 /// coefficients.
-void count_grains(const SWTDATA& swt) {
+void count_grains(SWTDATA& swt) {
   for (std::ptrdiff_t i = 0; i < swt.WTIBTHK.size(); ++i) {
     const double thickness = swt.WTIBTHK.data()[i];
     const double grains = thickness == 0 ? 0 : thickness / (1 + swt.WTVOID.data()[i]);
-    for (const Array3<float>* coefficients : {&swt.WTELCOEF, &swt.WTINCOEF})
+    for (Array3<float>* coefficients : {&swt.WTELCOEF, &swt.WTINCOEF})
       coefficients->data()[i] = float(double(coefficients->data()[i]) * grains);
   }
 }
 
 /// Prints the compression indices that belong to the specific storages that were read, or the other
 /// way round.
-void print_equivalents(const SWTDATA& swt, const GRIDDATA& grid) {
+void print_equivalents(const SWTDATA& swt, GRIDDATA& grid) {
   const View2<float> values = grid.BUFF.slice(1);
   const auto print = [&](int s, const Array3<float>& coefficients, std::string_view text) {
     const int layer = swt.WTSYSLAY(s);
@@ -94,7 +94,7 @@ void print_equivalents(const SWTDATA& swt, const GRIDDATA& grid) {
   }
 }
 
-void print_start(const SWTDATA& swt, const GRIDDATA& grid, std::string_view when) {
+void print_start(const SWTDATA& swt, GRIDDATA& grid, std::string_view when) {
   const View2<float> values = grid.BUFF.slice(1);
   const auto print = [&](const StartPrint& how, std::string_view text, auto take) {
     for (int k = 1; how.wanted > 0 && k <= grid.NLAYS; ++k) {
@@ -113,7 +113,7 @@ void print_start(const SWTDATA& swt, const GRIDDATA& grid, std::string_view when
 
 }  // namespace
 
-void start_stresses(SWTDATA& swt, const GRIDDATA& grid, std::string_view when) {
+void start_stresses(SWTDATA& swt, GRIDDATA& grid, std::string_view when) {
   take_new_stresses(swt, grid);
   drain_to_bottom(swt, grid);
   start_greatest_stresses(swt, grid);

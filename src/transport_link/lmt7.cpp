@@ -28,7 +28,7 @@ namespace {
 
 /// The thickness of the water, in layers whose transmissivity follows it. What falls through a cell
 /// passes at least a film.
-void write_thickness(const GRIDDATA& grid, const FLOWDATA& flow, LinkFile& file) {
+void write_thickness(GRIDDATA& grid, const FLOWDATA& flow, LinkFile& file) {
   constexpr float NO_WATER = 1.0E30F, NOT_TOLD = -111;
   for (const FlowLayer& layer : flow.layers) {
     const int k = layer.number;
@@ -47,7 +47,7 @@ void write_thickness(const GRIDDATA& grid, const FLOWDATA& flow, LinkFile& file)
 }
 
 /// Steady periods release nothing.
-void write_storage(const GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, LinkFile& file) {
+void write_storage(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, LinkFile& file) {
   std::fill(grid.BUFF.begin(), grid.BUFF.end(), 0.0F);
   if (grid.SSFLAG(KPERIOD) == 0)
     for_each_storage_flow(grid, flow, current<BASDATA>().DELT, [&grid](int cell, double released) {
@@ -67,7 +67,7 @@ void write_specified_heads(const GRIDDATA& grid, const FLOWDATA& flow, LinkFile&
   }
 }
 
-void write_cell_flows(const GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, LinkFile& file) {
+void write_cell_flows(GRIDDATA& grid, const FLOWDATA& flow, int KPERIOD, LinkFile& file) {
   const auto write_face = [&](Face face, const char* label) {
     fill_face_flows(face, grid, flow, true, grid.BUFF);
     file.write_cells(label, grid.BUFF);
@@ -90,7 +90,7 @@ void write_list(const char* label, const BoundaryList& list, LinkFile& file) {
 
 /// The layers are those that the budget stage has left.
 template <class Term>
-void write_columns(const char* label, const GRIDDATA& grid, View2<const int> layers, LinkFile& file,
+void write_columns(const char* label, GRIDDATA& grid, View2<const int> layers, LinkFile& file,
                    Term term_of) {
   const View2<float> flows = grid.BUFF.slice(1);
   std::fill(flows.begin(), flows.end(), 0.0F);
@@ -108,7 +108,7 @@ void write_streams(const GRIDDATA& grid, const STRDATA& str, LinkFile& file) {
 }
 
 /// Lists the cells with leakage layer by layer.
-void write_reservoirs(const GRIDDATA& grid, RESDATA& res, LinkFile& file) {
+void write_reservoirs(GRIDDATA& grid, RESDATA& res, LinkFile& file) {
   const View1<float> leakage = grid.BUFF.flat();
   std::fill(leakage.begin(), leakage.end(), 0.0F);
   for_each_flooded_cell(grid, res, [&](int cell, const BoundaryTerm& term) {
@@ -139,7 +139,7 @@ void write_wells_with_nodes(const GRIDDATA& grid, const MNWDATA& mnw, LinkFile& 
     file.write_entry(node.cell, node_flow(grid, node), node.well);
 }
 
-void write_boundary_flows(const GRIDDATA& grid, int GRIDNUM, LinkFile& file) {
+void write_boundary_flows(GRIDDATA& grid, int GRIDNUM, LinkFile& file) {
   if (grid.active(WEL)) write_list<well_term>("WEL", select<WELDATA>(GRIDNUM).WELLIST, file);
   if (grid.active(DRN)) write_list<drain_term>("DRN", select<DRNDATA>(GRIDNUM).DRNLIST, file);
   if (const auto* rch = grid.active(RCH) ? &select<RCHDATA>(GRIDNUM) : nullptr)
@@ -167,7 +167,7 @@ void write_boundary_flows(const GRIDDATA& grid, int GRIDNUM, LinkFile& file) {
 }  // namespace
 
 void LMT6OUTP(int KSTEP, int KPERIOD, int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const LMTDATA& link = select<LMTDATA>(GRIDNUM);
   list_line();
   list_line(" SAVING SATURATED THICKNESS AND FLOW TERMS ON UNIT", integer(link.LINKUNIT, 5),

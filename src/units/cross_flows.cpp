@@ -6,10 +6,10 @@
 #include "flow/gwf2hfb7.hpp"
 #include "utilities/file_types.hpp"
 
-void form_turned_conductances(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer,
+void form_turned_conductances(GRIDDATA& grid, HUFDATA& huf, const FlowLayer& layer,
                               View2<float> thickness) {
   const int k = layer.number;
-  const LVDADATA& lvda = huf.lvda;
+  LVDADATA& lvda = huf.lvda;
   const float *HKLAY = huf.HKLAY.slice(k).data(), *HANI = huf.HANI.slice(k).data();
   const float *cosine = lvda.cosine.slice(k).data(), *sine = lvda.sine.slice(k).data();
   const View2<float> TXX = lvda.TXX.slice(k), TXY = lvda.TXY.slice(k), TYY = lvda.TYY.slice(k);

@@ -8,7 +8,7 @@
 #include "units/gwf2huf7.hpp"
 
 /// Turns the transmissivities of a layer, and forms its horizontal conductances from them.
-void form_turned_conductances(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer,
+void form_turned_conductances(GRIDDATA& grid, HUFDATA& huf, const FlowLayer& layer,
                               View2<float> thickness);
 /// Forms the cross flows at the current heads, and adds them to the cell equations.
 void add_cross_flows(GRIDDATA& grid, const LVDADATA& lvda, FLOWDATA& flow);

@@ -39,7 +39,7 @@ struct LayerRow {
 /// Works through the rows of the grid, one layer after another.
 class CellProperties {
  public:
-  CellProperties(GRIDDATA& grid, const HUFDATA& huf)
+  CellProperties(GRIDDATA& grid, HUFDATA& huf)
       : grid_(grid),
         huf_(huf),
         span_(grid.NCOLS),
@@ -48,7 +48,7 @@ class CellProperties {
         free_(sum_.size()) {}
 
   void form_horizontal_conductivities(int layer, int row, View2<const float> thickness);
-  void join_layers(int layer, int row, const FLOWDATA& flow);
+  void join_layers(int layer, int row, FLOWDATA& flow);
 
  private:
   void form_vertical_conductances(int layer, int row, double lower_part, const FLOWDATA& flow,
@@ -56,7 +56,7 @@ class CellProperties {
   [[noreturn]] void stop_at_closed_unit(int column, int row) const;
 
   GRIDDATA& grid_;
-  const HUFDATA& huf_;
+  HUFDATA& huf_;
   Span span_;
   std::vector<double> sum_, columns_;
   std::vector<float> free_;  ///< conductances for water that falls
@@ -100,7 +100,7 @@ void CellProperties::form_vertical_conductances(int layer, int row, double lower
 }
 
 /// Water that falls into the lower cell meets no resistance there.
-void CellProperties::join_layers(int layer, int row, const FLOWDATA& flow) {
+void CellProperties::join_layers(int layer, int row, FLOWDATA& flow) {
   form_vertical_conductances(layer, row, 0.5, flow, grid_.CONDVERT.slice(layer).slice(row).data());
   if (grid_.LAYTHEAD(layer + 1) == 0 || !water_may_fall(grid_, flow, layer + 1, row)) return;
   form_vertical_conductances(layer, row, 0, flow, free_.data());
@@ -142,7 +142,7 @@ void explain_elimination() {
 
 /// Cells without conductivity take no part in the flow, unless water passes through to the cell
 /// below. Returns whether any went that cannot be wetted.
-bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, const FlowLayer& layer) {
+bool eliminate_closed_cells(GRIDDATA& grid, const HUFDATA& huf, FlowLayer& layer) {
   const int k = layer.number;
   const bool wettable = !layer.WETDRY.empty();
   const bool joined_below = !wettable && k < grid.NLAYS;
@@ -175,7 +175,7 @@ void check_yields(const GRIDDATA& grid, const HUFDATA& huf) {
 
 }  // namespace
 
-void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWDATA& flow) {
+void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, FLOWDATA& flow) {
   const bool before_the_run = now.KITERNO == 0;
   const auto follows = [&](int k) { return grid.LAYTHEAD(k) != 0; };
   const auto is_due = [&](int k) { return before_the_run || follows(k); };
@@ -184,7 +184,7 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
     return k < grid.NLAYS && before_the_run != (follows(k) || follows(k + 1));
   };
   const View3<float> thickness = grid.BUFF;
-  for (const FlowLayer& layer : flow.layers)
+  for (FlowLayer& layer : flow.layers)
     if (is_due(layer.number))
       wet_and_dry(grid, flow, layer, now, grid.top(layer.number), thickness.slice(layer.number),
                   [](int, int) {});
@@ -199,7 +199,7 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWD
   // A cell that goes may have been the only way out of the one above.
   bool eliminated = false;
   for (int k = grid.NLAYS; k >= 1; --k) {
-    const FlowLayer& layer = flow.layer(k);
+    FlowLayer& layer = flow.layer(k);
     const bool may_lead_down =
         before_the_run && layer.WETDRY.empty() && k < grid.NLAYS && !joint_is_due(k);
     if (!may_lead_down) eliminated |= eliminate_closed_cells(grid, huf, layer);

@@ -61,4 +61,4 @@ void GWF2HUF7OUTP(int KSTEP, int KPERIOD, bool converged, int GRIDNUM);
 /// Forms what the cells conduct: in iteration 0, before the run, for all layers as if they were
 /// full, later for those in which it follows the head. Wets and dries cells, and takes out those
 /// that conduct nothing.
-void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, const FLOWDATA& flow);
+void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, FLOWDATA& flow);

@@ -117,8 +117,7 @@ void read_wetting_thresholds(int unit, const GRIDDATA& grid, const Array1<int>& 
     if (LAYWT(k) != 0) UREADR2D(huf.WETDRY.slice(LAYWT(k)), "        WETDRY PARAMETER", k, unit);
 }
 
-void describe_layers(const GRIDDATA& grid, const HUFDATA& huf, const Array1<int>& LAYWT,
-                     FLOWDATA& flow) {
+void describe_layers(const GRIDDATA& grid, HUFDATA& huf, const Array1<int>& LAYWT, FLOWDATA& flow) {
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const bool convertible = grid.LAYTHEAD(k) != 0;
     FlowLayer& layer = flow.layers.emplace_back();
@@ -237,7 +236,7 @@ void GWF2HUF7KDEP1RPGD(const AddedFile& file, const GRIDDATA& grid, HUFDATA& huf
 // --- What stays for the whole run ---
 
 /// Vertical conductivity and storage of the cells follow from their whole thickness.
-void form_lasting_properties(const GRIDDATA& grid, const HUFDATA& huf) {
+void form_lasting_properties(const GRIDDATA& grid, HUFDATA& huf) {
   Span span(grid.NCOLS);
   std::vector<double> sum(span.from);
   for (int k = 1; k <= grid.NLAYS; ++k)
@@ -299,6 +298,6 @@ void GWF2HUF7RPGD(int GRIDNUM) {
   SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);
   if (grid.ITRANSIENT == 0) return;
   if (types.count("SYTP") != 0 && !follows_head(grid)) replace_top_storage(grid, huf.PRIMSTOR);
-  for (const FlowLayer& layer : flow.layers) multiply_by_area(grid, layer.storage);
+  for (FlowLayer& layer : flow.layers) multiply_by_area(grid, layer.storage);
   huf.without_yield = cells_without_yield(grid, huf, flow);
 }

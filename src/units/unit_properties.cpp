@@ -35,7 +35,7 @@ void for_each_cluster(const GRIDDATA& grid, std::string_view type, Add add) {
 void gather(const GRIDDATA& grid, std::string_view type, UnitProperty property, HUFDATA& huf,
             bool is_sum = true) {
   for_each_cluster(grid, type, [&](int number, float value, const Array2<float>& factors) {
-    const HydrogeologicUnit& unit = huf.units[std::size_t(number - 1)];
+    HydrogeologicUnit& unit = huf.units[std::size_t(number - 1)];
     const float *top = unit.top.data(), *bottom = unit.bottom.data();
     const View2<float> result = unit.*property;
     for (std::ptrdiff_t i = 0; i < result.size(); ++i) {
@@ -96,7 +96,7 @@ void warn_of_impossible_values(const HydrogeologicUnit& unit) {
 }
 
 /// Turns the ratios that the parameters give into what the sums need.
-void form_conductivities(const HydrogeologicUnit& unit) {
+void form_conductivities(HydrogeologicUnit& unit) {
   for (std::ptrdiff_t i = 0; i < unit.HK.size(); ++i) {
     const float HK = unit.HK.data()[i];
     unit.HK_columns.data()[i] *= HK;
@@ -134,7 +134,7 @@ void build_unit_properties(const GRIDDATA& grid, HUFDATA& huf) {
   gather(grid, "KDEP", &HydrogeologicUnit::KDEP, huf);
   gather(grid, "SS", &HydrogeologicUnit::SS, huf);
   gather(grid, "SY", &HydrogeologicUnit::SY, huf);
-  for (const HydrogeologicUnit& unit : huf.units) {
+  for (HydrogeologicUnit& unit : huf.units) {
     fill_gaps(unit.UNITHANI, unit.HK_columns);
     fill_gaps(unit.UNITVANI, unit.resistivity);
     print_properties(unit);

@@ -47,7 +47,7 @@ void list_lost_columns(const GRIDDATA& grid, const UZFDATA& uzf) {
 /// returns the layers of these cells. Columns outside the unsaturated zone name the layer
 /// `outside`.
 template <class Value>
-Array2<int> fill_buffer(const GRIDDATA& grid, const UZFDATA& uzf, int outside, Value value) {
+Array2<int> fill_buffer(GRIDDATA& grid, const UZFDATA& uzf, int outside, Value value) {
   std::fill(grid.BUFF.begin(), grid.BUFF.end(), 0.0F);
   Array2<int> layers(grid.NCOLS, grid.NROWS);
   std::fill(layers.begin(), layers.end(), outside);
@@ -59,7 +59,7 @@ Array2<int> fill_buffer(const GRIDDATA& grid, const UZFDATA& uzf, int outside, V
   return layers;
 }
 
-void save_records(const GRIDDATA& grid, const UZFDATA& uzf, const StepTime& time, int ICBCFL) {
+void save_records(GRIDDATA& grid, const UZFDATA& uzf, const StepTime& time, int ICBCFL) {
   const int full = std::abs(uzf.IUZFCBU1), compact = std::abs(uzf.IUZFCBU2);
   if (ICBCFL == 0 || (full == 0 && compact == 0)) return;
   const auto save_full = [&](const char* term) {
@@ -150,7 +150,7 @@ void list_budget(const SoilWater& volumes, const SoilWater& rates, const StepTim
 }  // namespace
 
 void GWF2UZF1BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
-  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   BASDATA& bas = select<BASDATA>(GRIDNUM);
   UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
   finish_columns(grid, uzf, KPERIOD);

@@ -76,14 +76,15 @@ class View {
   T* end() const { return data_ + size(); }
   const std::array<Range, Rank>& ranges() const { return ranges_; }
 
- protected:
+ private:
   T* data_ = nullptr;
   std::array<Range, Rank> ranges_{};
 };
 
-/// An array owns its storage, starts at 0 everywhere and is passed on as a view.
+/// An array owns its storage and starts at 0 everywhere. It is passed on as a view, which may
+/// change its values only if the array may be changed.
 template <class T, int Rank>
-class Array : public View<T, Rank> {
+class Array {
   static_assert(std::is_trivially_copyable_v<T>);
 
  public:
@@ -99,26 +100,51 @@ class Array : public View<T, Rank> {
     swap(other);
     return *this;
   }
-  ~Array() { free_memory(this->data_, bytes()); }
+  ~Array() { free_memory(view_.data(), bytes()); }
 
   template <class... Ranges>
   void allocate(Ranges... range) {
     static_assert(sizeof...(Ranges) == Rank, "one range for each dimension");
     const std::array<Range, Rank> ranges{Range(range)...};
     release();
-    this->ranges_ = ranges;
     std::size_t bytes = sizeof(T);
     for (const Range& r : ranges) bytes *= std::size_t(r.size());
-    this->data_ = static_cast<T*>(zeroed_memory(bytes));
+    view_ = {static_cast<T*>(zeroed_memory(bytes)), ranges};
   }
   void release() { Array().swap(*this); }
-  void swap(Array& other) noexcept {
-    std::swap(this->data_, other.data_);
-    std::swap(this->ranges_, other.ranges_);
+  void swap(Array& other) noexcept { std::swap(view_, other.view_); }
+
+  operator View<T, Rank>() { return view_; }              // NOLINT: passed on as a view
+  operator View<const T, Rank>() const { return view_; }  // NOLINT
+
+  template <class... Index>
+  T& operator()(Index... index) {
+    return view_(index...);
   }
+  template <class... Index>
+  const T& operator()(Index... index) const {
+    return view_(index...);
+  }
+  View<T, Rank - 1> slice(std::ptrdiff_t last_index) { return view_.slice(last_index); }
+  View<const T, Rank - 1> slice(std::ptrdiff_t last_index) const { return view_.slice(last_index); }
+  View<T, 1> flat() { return view_.flat(); }
+  View<const T, 1> flat() const { return view_.flat(); }
+  T* data() { return view_.data(); }
+  const T* data() const { return view_.data(); }
+  T* begin() { return view_.begin(); }
+  const T* begin() const { return view_.begin(); }
+  T* end() { return view_.end(); }
+  const T* end() const { return view_.end(); }
+
+  bool empty() const { return view_.empty(); }
+  std::ptrdiff_t size() const { return view_.size(); }
+  std::ptrdiff_t extent(int dimension) const { return view_.extent(dimension); }
+  const std::array<Range, Rank>& ranges() const { return view_.ranges(); }
 
  private:
-  std::size_t bytes() const { return std::size_t(this->size()) * sizeof(T); }
+  std::size_t bytes() const { return std::size_t(size()) * sizeof(T); }
+
+  View<T, Rank> view_;
 };
 
 template <class T>

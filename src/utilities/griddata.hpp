@@ -87,8 +87,8 @@ struct GRIDDATA {
   }
   double area(int column, int row) const { return double(DELR(column)) * double(DELC(row)); }
   /// The layer's bottom, and its top: the surface above it, whether layer or confining bed.
-  View2<float> bottom(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer)); }
-  View2<float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
+  View2<const float> bottom(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer)); }
+  View2<const float> top(int layer) const { return BOTELEV.slice(LAYBOTIDX(layer) - 1); }
 };
 
 /// "LAYER 1, ROW 2, COLUMN 3"

@@ -17,7 +17,7 @@ class Streams : public Workbench {
     grid.LAYBOTIDX.allocate(1);
     grid.LAYBOTIDX(1) = 1;
     for (int column = 1; column <= 3; ++column)
-      grid.top(1)(column, 1) = 10.5F - 0.5F * float(column);
+      grid.BOTELEV(column, 1, 0) = 10.5F - 0.5F * float(column);
     allocate_cells(grid);
     grid.FILEUNITS[SFR] = 20;
     create<BASDATA>(1).DELT = 10;
