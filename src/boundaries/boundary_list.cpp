@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "flow/flowdata.hpp"
-#include "utilities/file_types.hpp"
 #include "utilities/list_reader.hpp"
 #include "utilities/listing.hpp"
 #include "utilities/missing_water.hpp"
@@ -93,7 +92,7 @@ void check_values(const ListKind& kind, BoundaryList& list) {
     const float* const values = list.values(l);  // level, conductance, and a river's bottom
     if (IBOUND(cell) == 0) continue;
     if (values[1] < 0) negative.note(cell);
-    if (kind.file_type == RIV && values[2] > values[0]) above.note(cell);
+    if (kind.has_bed && values[2] > values[0]) above.note(cell);
     if (kind.only_takes_water && values[1] > 0 && lies_too_low(double(values[0]), cell))
       low.note(cell);
   }
@@ -156,7 +155,7 @@ void read_list_parameters(const ListKind& kind, BoundaryList& list, int more_val
   list_line(" ", integer(list.NPLIST, 5), " ", kind.parameters);
   define_list_parameters(
       list.NPLIST, list.IPARBEG, list.MXLIST, unit, kind.package, kind.parameter_type,
-      list.IPRLIST == 1 || kind.file_type == DRT,
+      list.IPRLIST == 1 || kind.always_names_instances,
       [&](int first, int count) { read_entries(kind, list, first, count, kind.factors_label); });
 }
 
@@ -164,7 +163,7 @@ void read_list_file(const ListKind& kind, BoundaryList& list) {
   InputLine line = open_list_file(kind);
   const ListParameterCounts parameters = UPARLSTNP(line);
   const int maximum = next_package_integer(line);
-  if (kind.file_type != CHD) list.ICBUNIT = next_package_integer(line);
+  if (kind.term != nullptr) list.ICBUNIT = next_package_integer(line);
   set_list_sizes(kind, list, maximum, parameters, line);
   while (take_list_option(kind, list, line)) {
   }
@@ -189,8 +188,8 @@ void read_list_period(const ListKind& kind, BoundaryList& list) {
   for (int i = 0; i < activations; ++i) UPARLSTSUB(kind, list);
   number_cells(list);
   list_line();
-  if (kind.file_type == CHD) list_line();
-  list_line(" ", integer(list.NACTIVE, 6), " ", list.NACTIVE == 1 ? kind.count_of_one : kind.count);
+  list_line(kind.above_count, " ", integer(list.NACTIVE, 6), " ",
+            list.NACTIVE == 1 ? kind.count_of_one : kind.count);
   if (counts[0] > 0 || activations > 0) check_values(kind, list);
 }
 

@@ -25,6 +25,7 @@ struct ListKind {
   int values = 5;                         ///< of an entry: layer, row, column and the package's own
   int first_scaled = 5, last_scaled = 5;  ///< those that "SFAC" and a parameter's value multiply
   bool has_conductance = false;           ///< as the second of its own values
+  bool has_bed = false;                   ///< with its bottom as the third one
   std::size_t auxiliary_limit = 20;
 
   // Words of the listing
@@ -38,11 +39,13 @@ struct ListKind {
   const char* reused = nullptr;
   const char* too_many = nullptr;  ///< up to the number of entries
   const char* limit = nullptr;     ///< up to the largest number
+  const char* above_count = "";    ///< an empty line, if any
   const char* count = nullptr;
   const char* count_of_one = nullptr;
+  bool always_names_instances = false;  ///< of parameters, though lists are not to be printed
 
   // For packages that report flows
-  const char* term = nullptr;   ///< in the budget
+  const char* term = nullptr;   ///< in the budget; without one the file has no unit for flows
   const char* entry = nullptr;  ///< begins the line about an entry's flow
   const char* rate = "   RATE ";
   bool only_takes_water = false;

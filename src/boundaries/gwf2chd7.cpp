@@ -13,6 +13,7 @@ constexpr ListKind SPECIFIED_HEADS = [] {
   kind.first_scaled = 4;
   kind.banner =
       "CHD -- TIME-VARIANT SPECIFIED-HEAD OPTION, VERSION 7, 5/2/2005\n INPUT READ FROM UNIT ";
+  kind.above_count = "\n";
   kind.maximum = kind.count = kind.count_of_one = "TIME-VARIANT SPECIFIED-HEAD CELLS";
   kind.auxiliary = "CHD";
   kind.not_printed = "TIME-VARIANT SPECIFIED-HEAD";

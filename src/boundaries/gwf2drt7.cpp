@@ -63,6 +63,7 @@ constexpr ListKind RETURN_DRAINS = [] {
   kind.auxiliary = "DRAIN-RETURN FLOW";
   kind.not_printed = "DRAIN-RETURN";
   kind.parameters = "Drain-return parameters";
+  kind.always_names_instances = true;
   kind.factors_label = "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  STRESS FACTOR";
   kind.values_label = "DRAIN NO.  LAYER   ROW   COL     DRAIN EL.  CONDUCTANCE  ";
   kind.reused = kind.count = kind.count_of_one = "DRAIN-RETURN CELLS";

@@ -9,7 +9,7 @@ constexpr ListKind RIVERS = [] {
   kind.file_type = RIV;
   kind.package = kind.parameter_type = "RIV";
   kind.values = 6;
-  kind.has_conductance = true;
+  kind.has_conductance = kind.has_bed = true;
   kind.banner = "RIV -- RIVER PACKAGE, VERSION 7, 5/2/2005 INPUT READ FROM UNIT ";
   kind.maximum = "ACTIVE RIVER REACHES";
   kind.auxiliary = kind.not_printed = "RIVER";

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "flow/joined_cells.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/free_list.hpp"
 #include "utilities/listing.hpp"
@@ -314,10 +315,11 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   // A single call takes any change, as the equations are linear; but no later one would find out
   // that they have no solution.
   const bool one_call = gmg.MXITER == 1;
-  if (const int cell = one_call ? cell_without_outlet(gmg.solver) : 0) {
+  const auto closed = one_call ? find_closed_cells(grid) : std::nullopt;
+  if (closed && closed->taken != 0) {
     list_line();
     list_line(" GMG HAS NO SOLUTION: WATER HAS NO WAY OUT OF THE CELLS JOINED TO THE ONE IN ",
-              cell_text(grid, cell));
+              cell_text(grid, closed->first));
     return SolverResult::failed;
   }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <utility>
 
 GridLevel::GridLevel(const CellOrder& order) : a(order), own(order), inverse_pivot(order) {
@@ -371,60 +370,6 @@ std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
 }  // namespace
 
 double residual_norm(const Multigrid& mg) { return std::sqrt(dot(mg.residual, mg.residual)); }
-
-int cell_without_outlet(const Multigrid& mg) {
-  const GridLevel& level = mg.levels.front();
-  const CellOrder& order = level.a.order;
-  // Connected cells follow one leader.
-  std::vector<int> leaders(std::size_t(order.places()));
-  std::iota(leaders.begin(), leaders.end(), 0);
-  const auto leader = [&leaders](std::ptrdiff_t place) {
-    auto p = std::size_t(place);
-    while (std::size_t(leaders[p]) != p)
-      p = std::size_t(leaders[p] = leaders[std::size_t(leaders[p])]);
-    return p;
-  };
-  for (int n = 0; n < order.runs(); ++n) {
-    const CellRun run = order.run(n);
-    for (std::ptrdiff_t i = 0; i < run.count; ++i)
-      for (std::size_t axis = 0; axis < 3; ++axis)
-        if (level.a.next[axis][run.first + i] != 0.0F)
-          leaders[leader(run.first + i)] = int(leader(run.after[axis] + i));
-  }
-
-  // A lake joins the cells around it, and passes on what they give it.
-  std::vector<double> into_lakes(leaders.size());
-  std::vector<std::size_t> lakes_with_outlet;
-  for (const Stencil::Lake& lake : level.a.lakes) {
-    double conductance = 0;
-    for (const Stencil::Lake::Cell& cell : lake.cells) {
-      conductance += cell.conductance;
-      into_lakes[std::size_t(cell.place)] += cell.conductance;
-      leaders[leader(cell.place)] = int(leader(lake.cells.front().place));
-    }
-    if (conductance > 0 && lake.rise * conductance < 1 - 1e-9)
-      lakes_with_outlet.push_back(std::size_t(lake.cells.front().place));
-  }
-
-  struct Part {
-    double entering = 0, flows = 0;
-    bool has_outlet = false;
-  };
-  std::vector<Part> parts(leaders.size());
-  for (std::ptrdiff_t p = 0; p < order.places(); ++p) {
-    Part& part = parts[leader(p)];
-    part.entering += mg.residual[p];
-    part.flows += std::abs(mg.residual[p]);
-    const double own = double(level.own[p]), elsewhere = own - into_lakes[std::size_t(p)];
-    part.has_outlet = part.has_outlet || elsewhere > 1e-6 * own;
-  }
-  for (const std::size_t place : lakes_with_outlet)
-    parts[leader(std::ptrdiff_t(place))].has_outlet = true;
-  for (std::size_t p = 0; p < parts.size(); ++p)
-    if (!parts[p].has_outlet && std::abs(parts[p].entering) > 1e-10 * parts[p].flows)
-      return order.cell_number(std::ptrdiff_t(p));
-  return 0;
-}
 
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
   mg.correction.clear();

@@ -63,10 +63,6 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO);
 /// The norm of the residual, of the current heads or as the last solution left it.
 double residual_norm(const Multigrid& mg);
 
-/// A part of the model that neither stores water nor lets any out has steady heads only if none
-/// enters it. Returns the number of a cell of a part without a solution, or 0.
-int cell_without_outlet(const Multigrid& mg);
-
 /// Finds the correction of the heads: iterates until the norm of the residual is within the
 /// tolerance, `limit` times at most but at least once. Returns the norms at the start and after
 /// each iteration.

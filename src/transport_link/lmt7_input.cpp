@@ -94,11 +94,8 @@ void open_link_file(const LinkInput& input) {
 /// The file has no records for some packages, so the transport program would lose their water.
 void warn_of_missing_flows(const GRIDDATA& grid) {
   std::string missing;
-  for (const auto& [type, keyword] :
-       {std::pair(SFR, " SFR"), std::pair(LAK, " LAK"), std::pair(UZF, " UZF"),
-        std::pair(SUB, " SUB"), std::pair(IBS, " IBS"), std::pair(SWT, " SWT"),
-        std::pair(ZOR, " ZOR")})
-    if (grid.active(type)) missing += keyword;
+  for (const FileType type : {SFR, LAK, UZF, SUB, IBS, SWT, ZOR})
+    if (grid.active(type)) missing.append(" ").append(keyword_of(type));
   if (missing.empty()) return;
   list_warning(" WARNING: THE LINK FILE DOES NOT HOLD THE FLOWS OF THESE PACKAGES:", missing);
   list_line(" A TRANSPORT MODEL THAT READS IT LACKS THEIR SOURCES AND SINKS");

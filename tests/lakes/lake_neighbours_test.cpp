@@ -7,7 +7,9 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 /// One row of cells of 100 by 100 in two layers; the upper one belongs to the lakes.
 ModelGrid row_of_lakes(const std::string& lower_ibound) {
@@ -261,6 +263,20 @@ TEST(LakesInAnAquifer, EmptyWithoutDryingTheirShores) {
   model.run_well();
   const double y = model.heads()[1] - 10;
   EXPECT_NEAR((10 + 4 * y / (2 + y)) * (2 - y), 10 * y + 2 * y * y, 1e-2);
+}
+
+// They are the only way out. The solver is stopped too early, for which water's ways are no reason.
+TEST(LakesInAnAquifer, LetWaterOutThroughTheirStreams) {
+  Model model(row_of_lakes("6*1"));
+  model.package("LPF", CONFINED);
+  model.package("PCG", "2 1 1\n1e-9 1e-9 1 0 0 0 1\n");
+  model.package("RCH", "3 50\n1\nCONSTANT 1E-4\n");
+  model.package("SFR",
+                "1 1 0 0 86400 1E-4 50 0\n2 1 6 1 1 100\n1 0 0\n" + segment(1, 0, -1, 0, 13));
+  model.package("LAK", std::string("1 50\n1 100 1E-6\n15 0 99\n1 0 0\n") + MAP +
+                           "CONSTANT 0.1\nCONSTANT 0\n0\n0 0 0 0\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.listing(), AllOf(HasSubstr("HAS NOT CONVERGED"), Not(HasSubstr("A WAY OUT"))));
 }
 
 // Recharge that only a steady lake takes up has nowhere to go.

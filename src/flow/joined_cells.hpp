@@ -1,0 +1,35 @@
+// Which cells water can pass between, and the parts of the model that it can't leave. Cells are
+// numbered from 1 in storage order.
+#pragma once
+
+#include <optional>
+
+#include "utilities/griddata.hpp"
+
+/// Calls visit(neighbour) for the cells that a conductance joins to this one.
+template <class Visit>
+void for_each_joined(const GRIDDATA& grid, int cell, Visit visit) {
+  const int plane = grid.NCOLS * grid.NROWS;
+  const Cell at = grid.cell_at(cell);
+  const auto look = [&](const Array3<float>& conductance, bool exists, int from, int neighbour) {
+    if (exists && conductance.flat()(from) != 0 && grid.IBOUND.flat()(neighbour) != 0)
+      visit(neighbour);
+  };
+  look(grid.CONDROW, at.column > 1, cell - 1, cell - 1);
+  look(grid.CONDROW, at.column < grid.NCOLS, cell, cell + 1);
+  look(grid.CONDCOL, at.row > 1, cell - grid.NCOLS, cell - grid.NCOLS);
+  look(grid.CONDCOL, at.row < grid.NROWS, cell, cell + grid.NCOLS);
+  look(grid.CONDVERT, at.layer > 1, cell - plane, cell - plane);
+  look(grid.CONDVERT, at.layer < grid.NLAYS, cell, cell + plane);
+}
+
+/// Cells that are joined to each other, and to nothing whose flow depends on their heads.
+struct ClosedCells {
+  int count;
+  int first;     ///< number of the first one in the grid
+  double taken;  ///< from them, less what is given; 0 if their heads can be anything
+};
+
+/// Finds the first ones that can't have a solution, or else the first ones, by the last equations.
+/// Storage is an outlet, so that only steady periods have them.
+std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid);
