@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "flow/falling_water.hpp"
 #include "flow/storage.hpp"
+#include "flow/way_down.hpp"
 
 namespace {
 
@@ -93,6 +93,6 @@ void add_cell_terms(GRIDDATA& grid, FLOWDATA& flow, int KPERIOD, float DELT) {
       else if (transient)
         add_storage(layer, r, cells, per_time);
       fade_films(grid, flow, k, r);
-      if (!layer.tables.fall.empty()) let_water_fall(grid, flow, k, r, per_time);
+      if (!layer.tables.fall.empty()) let_water_down(grid, flow, k, r);
     }
 }

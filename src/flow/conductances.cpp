@@ -1,6 +1,7 @@
 #include "flow/conductances.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstring>
 #include <vector>
@@ -25,43 +26,51 @@ inline float logarithm(float x) {
   return exponent * 0.693147181F + 2 * s * series;
 }
 
+inline double logarithm(double x) { return std::log(x); }
+
 /// (b - a) / ln(b / a). Near equality the quotient loses its digits, and a series takes its place.
-inline float logarithmic_mean(float a, float b) {
-  const float ratio = b / a, quotient = (b - a) / logarithm(ratio);
-  const float s = (b - a) / (b + a), q = s * s;
-  const float near =
-      0.5F * (a + b) / (1 + q * (1 / 3.0F + q * (1 / 5.0F + q * (1 / 7.0F + q * (1 / 9.0F)))));
-  return q > 0.03F ? quotient : near;
+template <class Real>
+inline Real logarithmic_mean(Real a, Real b) {
+  const Real ratio = b / a, quotient = (b - a) / logarithm(ratio);
+  const Real s = (b - a) / (b + a), q = s * s;
+  const Real near =
+      Real(0.5) * (a + b) /
+      (1 + q * (1 / Real(3) + q * (1 / Real(5) + q * (1 / Real(7) + q * (1 / Real(9))))));
+  return q > Real(0.03) ? quotient : near;
 }
 
 struct Harmonic {
-  static float conductance(const Side& a, const Side& b, float width) {
-    const float Ta = a.transmissivity(), Tb = b.transmissivity();
+  template <class Real>
+  static Real conductance(const SideOf<Real>& a, const SideOf<Real>& b, Real width) {
+    const Real Ta = a.transmissivity(), Tb = b.transmissivity();
     return 2 * Ta * Tb * width / (Ta * b.length + Tb * a.length);
   }
 };
 struct Arithmetic {
-  static float conductance(const Side& a, const Side& b, float width) {
+  template <class Real>
+  static Real conductance(const SideOf<Real>& a, const SideOf<Real>& b, Real width) {
     return width * (a.transmissivity() + b.transmissivity()) / (a.length + b.length);
   }
 };
 struct Logarithmic {
-  static float conductance(const Side& a, const Side& b, float width) {
+  template <class Real>
+  static Real conductance(const SideOf<Real>& a, const SideOf<Real>& b, Real width) {
     return 2 * width * logarithmic_mean(a.transmissivity(), b.transmissivity()) /
            (a.length + b.length);
   }
 };
 struct LogArithmetic {
-  static float conductance(const Side& a, const Side& b, float width) {
+  template <class Real>
+  static Real conductance(const SideOf<Real>& a, const SideOf<Real>& b, Real width) {
     return width * logarithmic_mean(a.conductivity, b.conductivity) * (a.thickness + b.thickness) /
            (a.length + b.length);
   }
 };
 
 /// Computed without a branch, so that a row is done several faces at a time.
-template <class Average>
-float face(const Side& a, const Side& b, float width) {
-  const float value = Average::conductance(a, b, width);
+template <class Average, class Real>
+Real face(const SideOf<Real>& a, const SideOf<Real>& b, Real width) {
+  const Real value = Average::conductance(a, b, width);
   return a.transmissivity() > 0 && b.transmissivity() > 0 ? value : 0;
 }
 
@@ -83,6 +92,8 @@ void fill_along_columns(const Conductivities& cells, int row, std::vector<float>
     result[c] = K[c] * (ratio ? ratio[c] : layer.layer_anisotropy);
 }
 
+using Side = SideOf<float>;
+
 template <class Average>
 void form_layer(GRIDDATA& grid, const Conductivities& cells, View2<const float> thickness) {
   const int k = cells.layer.number;
@@ -96,7 +107,8 @@ void form_layer(GRIDDATA& grid, const Conductivities& cells, View2<const float> 
     const float DELC = grid.DELC(r);
     float* CONDROW = grid.CONDROW.slice(k).slice(r).data();
     for (int c = 0; c < NCOLS - 1; ++c)
-      CONDROW[c] = face<Average>({K[c], b[c], DELR[c]}, {K[c + 1], b[c + 1], DELR[c + 1]}, DELC);
+      CONDROW[c] =
+          face<Average>(Side{K[c], b[c], DELR[c]}, Side{K[c + 1], b[c + 1], DELR[c + 1]}, DELC);
     CONDROW[NCOLS - 1] = 0;
 
     float* CONDCOL = grid.CONDCOL.slice(k).slice(r).data();
@@ -110,8 +122,8 @@ void form_layer(GRIDDATA& grid, const Conductivities& cells, View2<const float> 
     const float* b_next = thickness.slice(r + 1).data();
     const float DELC_next = grid.DELC(r + 1);
     for (int c = 0; c < NCOLS; ++c)
-      CONDCOL[c] =
-          face<Average>({K_here[c], b[c], DELC}, {K_next[c], b_next[c], DELC_next}, DELR[c]);
+      CONDCOL[c] = face<Average>(Side{K_here[c], b[c], DELC}, Side{K_next[c], b_next[c], DELC_next},
+                                 DELR[c]);
   }
 }
 
@@ -132,8 +144,8 @@ auto with_average(FaceAverage average, Action action) {
 
 }  // namespace
 
-float conductance(FaceAverage average, const Side& a, const Side& b, float width) {
-  return with_average(average, [&](auto kind) { return face<decltype(kind)>(a, b, width); });
+double conductance(FaceAverage average, const SideOf<double>& a, const SideOf<double>& b) {
+  return with_average(average, [&](auto kind) { return face<decltype(kind)>(a, b, 1.0); });
 }
 
 void form_conductances(GRIDDATA& grid, const FlowLayer& layer, View2<const float> conductivity,

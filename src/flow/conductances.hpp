@@ -4,13 +4,14 @@
 #include "flow/flowdata.hpp"
 
 /// One of the two cells beside a face.
-struct Side {
-  float conductivity;  ///< across the face
-  float thickness;
-  float length;
-  float transmissivity() const { return conductivity * thickness; }
+template <class Real>
+struct SideOf {
+  Real conductivity;  ///< across the face
+  Real thickness;
+  Real length;
+  Real transmissivity() const { return conductivity * thickness; }
 };
-float conductance(FaceAverage average, const Side& a, const Side& b, float width);
+double conductance(FaceAverage average, const SideOf<double>& a, const SideOf<double>& b);
 
 /// Forms CONDROW and CONDCOL of a layer. No water flows through a cell of thickness 0. The layer's
 /// anisotropy tells the conductivity along columns, unless it is given.

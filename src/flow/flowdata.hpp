@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <vector>
 
@@ -46,9 +47,10 @@ inline float vertical_conductivity(bool is_ratio, float along_rows, float value)
 /// One layer. The views refer to the flow package's own arrays.
 struct FlowLayer {
   int number = 0;
-  bool rebuilt = false;    ///< horizontal conductances are formed anew in every outer iteration
-  bool open_top = false;   ///< the saturated thickness does not end at the layer's top
-  bool free_fall = false;  ///< water falls freely into a cell whose head is below its top
+  bool rebuilt = false;      ///< horizontal conductances are formed anew in every outer iteration
+  bool open_top = false;     ///< the saturated thickness does not end at the layer's top
+  bool free_fall = false;    ///< water falls freely into a cell whose head is below its top
+  bool spares_half = false;  ///< and doesn't pass half of it then
   FaceAverage average = FaceAverage::harmonic;
   View2<float> conductivity;       ///< along rows; empty where transmissivities are given
   View2<float> anisotropy;         ///< of each cell; empty when the layer has one value
@@ -88,7 +90,13 @@ struct FLOWDATA {
   int KITERNO = 0;         ///< the latest outer iteration
   bool is_steady = false;  ///< the present time step
   bool levels_follow_flows = false;  ///< whether some levels have followed from what flows
+  Array2<std::uint8_t> is_balanced;  ///< which columns' levels do; empty without a water table
+  Array2<float> part;                ///< of their way that the levels of a column go
   int IHDWET = 0;  ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
+
+  /// Half of a cell gets into the way of what falls onto it while its head passes this many films
+  /// below the top. In a step that takes long it comes in ever more gently.
+  double hair() const { return 3 * std::exp2(std::clamp((times_formed - 20) / 20, 0, 6)); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }

@@ -121,7 +121,7 @@ void describe_layers(GRIDDATA& grid, bool wetting, BCFDATA& bcf, FLOWDATA& flow)
       layer.free_fall = true;
       if (grid.ITRANSIENT != 0) layer.storage_below_top = bcf.SECSTOR.slice(++switching);
     }
-    watch_water_tables(grid, layer);
+    watch_water_tables(grid, flow, layer);
     grid.LAYTHEAD(k) = int(follows_head(type));
     grid.LAYSHEAD(k) = int(switches_storage(type));
   }
@@ -254,15 +254,6 @@ void convert_cells(GRIDDATA& grid, const BCFDATA& bcf, const FlowLayer& layer,
     }
 }
 
-/// What the last films could not pass down may pass now.
-void join_films(GRIDDATA& grid, const BCFDATA& bcf, int layer) {
-  const View2<const int> upper = grid.IBOUND.slice(layer), lower = grid.IBOUND.slice(layer + 1);
-  float* CONDVERT = grid.CONDVERT.slice(layer).data();
-  const float* kept = bcf.VLEAKWET.slice(layer).data();
-  for (std::ptrdiff_t i = 0; i < upper.size(); ++i)
-    CONDVERT[i] = upper.data()[i] != 0 && lower.data()[i] != 0 ? kept[i] : 0;
-}
-
 }  // namespace
 
 void GWF2BCF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, GRIDNUM); }
@@ -275,7 +266,6 @@ void GWF2BCF7FORM(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   const View2<float> thickness = grid.BUFF.slice(1);
   for (FlowLayer& layer : flow.layers) {
     if (!layer.rebuilt) continue;
-    if (layer.tables.has_films && layer.number < grid.NLAYS) join_films(grid, bcf, layer.number);
     CellConversions conversions(grid, flow, layer, {KITERNO, KSTEP, KPERIOD});
     const bool some_run_dry =
         fill_saturated_thickness(grid, layer, true, grid.top(layer.number), thickness);

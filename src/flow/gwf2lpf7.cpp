@@ -6,7 +6,7 @@
 
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
-#include "flow/falling_water.hpp"
+#include "flow/way_down.hpp"
 
 void GWF2LPF7AD(int KPERIOD, int GRIDNUM) { start_dry_cells_at_bottom(KPERIOD, GRIDNUM); }
 
@@ -96,8 +96,8 @@ void add_confining_bed(const GRIDDATA& grid, const LPFDATA& lpf, int layer, int 
 void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, FLOWDATA& flow) {
   const bool fixed = lpf.ICONSTCV;
   const HalfCell upper = lpf.LAYTYP(layer) != 0 && !fixed ? HalfCell::saturated : HalfCell::full;
-  const bool may_fall = lpf.LAYTYP(layer + 1) != 0 && !fixed && !lpf.INOCVCORR;
-  std::vector<float> resistance(std::size_t(grid.NCOLS)), free(resistance);
+  std::vector<float> resistance(std::size_t(grid.NCOLS));
+  const View2<float> free = flow.layer(layer + 1).tables.free;
   const auto form = [&](int row, float* conductances) {
     const float *R = resistance.data(), *DELR = grid.DELR.data(), DELC = grid.DELC(row);
     for (std::ptrdiff_t c = 0; c < grid.NCOLS; ++c) conductances[c] = DELR[c] * DELC / R[c];
@@ -106,10 +106,8 @@ void SGWF2LPF7VCOND(int layer, GRIDDATA& grid, const LPFDATA& lpf, FLOWDATA& flo
     std::fill(resistance.begin(), resistance.end(), 0.0F);
     add_half_cells(grid, lpf, flow.layer(layer), r, upper, resistance);
     if (grid.LAYCONFBED(layer) != 0) add_confining_bed(grid, lpf, layer, r, resistance);
-    const bool some_fall = may_fall && water_may_fall(grid, flow, layer + 1, r);
-    if (some_fall) form(r, free.data());
+    if (!free.empty()) form(r, free.slice(r).data());
     add_half_cells(grid, lpf, flow.layer(layer + 1), r, HalfCell::full, resistance);
     form(r, grid.CONDVERT.slice(layer).slice(r).data());
-    if (some_fall) choose_inflows(grid, flow, layer + 1, r, free.data());
   }
 }

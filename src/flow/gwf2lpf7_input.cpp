@@ -246,6 +246,7 @@ void describe_layers(const GRIDDATA& grid, LPFDATA& lpf, bool free_fall, FLOWDAT
     layer.number = k;
     layer.rebuilt = convertible != 0;
     layer.free_fall = convertible != 0 && free_fall;
+    layer.spares_half = layer.free_fall && !lpf.ICONSTCV && !lpf.INOCVCORR;
     constexpr FaceAverage AVERAGES[] = {FaceAverage::harmonic, FaceAverage::logarithmic,
                                         FaceAverage::log_arithmetic};
     layer.average = AVERAGES[lpf.LAYAVG(k)];
@@ -261,7 +262,7 @@ void describe_layers(const GRIDDATA& grid, LPFDATA& lpf, bool free_fall, FLOWDAT
     layer.vertical = lpf.VKA.slice(k);
     layer.is_ratio = lpf.LAYVKA(k) != 0;
     if (grid.LAYCONFBED(k) != 0) layer.bed = lpf.VKCB.slice(grid.LAYCONFBED(k));
-    watch_water_tables(grid, layer);
+    watch_water_tables(grid, flow, layer);
   }
 }
 

@@ -12,14 +12,13 @@ struct LayerCells {
   const FlowLayer& layer;
   int columns, count;
   const int* IBOUND;
-  const double* head;   ///< that solves the last equations
-  const double* HPREV;  ///< at the start of the time step
-  const float *top, *bottom;
+  const double* head;  ///< that solves the last equations
+  const float *top, *bottom, *DELR, *DELC;
   const float *CONDROW, *CONDCOL;
   const float* CONDVERT;  ///< to the next layer; null beneath the last one
   const double *CELLDIAG, *CELLRHS;
   const double* water;  ///< null where thickness does not follow the head
-  const double* fall;   ///< null where water never falls freely onto the cells
+  const double* fall;   ///< null where what comes from above follows the heads
 
   LayerCells(const GRIDDATA& grid, const FlowLayer& properties)
       : layer(properties),
@@ -27,9 +26,10 @@ struct LayerCells {
         count(grid.NCOLS * grid.NROWS),
         IBOUND(grid.IBOUND.slice(layer.number).data()),
         head((grid.SOLVED.empty() ? grid.HNEW : grid.SOLVED).slice(layer.number).data()),
-        HPREV(grid.HPREV.slice(layer.number).data()),
         top(grid.top(layer.number).data()),
         bottom(grid.bottom(layer.number).data()),
+        DELR(grid.DELR.data()),
+        DELC(grid.DELC.data()),
         CONDROW(grid.CONDROW.slice(layer.number).data()),
         CONDCOL(grid.CONDCOL.slice(layer.number).data()),
         CONDVERT(layer.number < grid.NLAYS ? grid.CONDVERT.slice(layer.number).data() : nullptr),
@@ -39,6 +39,14 @@ struct LayerCells {
         fall(layer.tables.fall.data()) {}
 
   double height(int i) const { return double(top[i]) - double(bottom[i]); }
+  double area(int i) const { return double(DELR[i % columns]) * double(DELC[i / columns]); }
+  /// Of a cell, from side to side in its row or its column.
+  double length(int i, bool in_row) const {
+    return double(in_row ? DELR[i % columns] : DELC[i / columns]);
+  }
+  double vertical_conductivity(int i) const {
+    return double(layer.vertical_conductivity(i % columns + 1, i / columns + 1));
+  }
   double film(int i) const { return double(layer.tables.film.data()[i]); }
   /// The part of their usual water that lower cells and roots get from water of this depth.
   double fading(int i, double depth) const { return std::min(1.0, depth / film(i)); }
@@ -52,13 +60,14 @@ struct LayerCells {
   }
   /// From the bottom to the head, which may stand above the top, or below the bottom.
   double depth(int i) const { return head[i] - double(bottom[i]); }
-  /// Whether the head stands at or below the bottom. It doesn't tell how much water is left.
-  bool is_low(int i) const { return water != nullptr && IBOUND[i] > 0 && depth(i) <= 0; }
+  /// The same at the levels of the equations, which know thin water better than a head tells it.
+  double level(int i, double HNEW) const {
+    return water != nullptr ? water[i] : HNEW - double(bottom[i]);
+  }
   /// Whether the cell has run dry in this time step, or does now.
   bool runs_dry(int i) const {
     return water != nullptr && layer.tables.lacks.data()[i] >= WaterTables::MOST_LACKS;
   }
-  Inflow inflow(int i) const { return layer.tables.inflow.data()[i]; }
 
   /// Calls visit(neighbour, conductance, in_row) for the cells beside one that water can flow to.
   template <class Visit>
@@ -86,5 +95,23 @@ struct LayerStack : std::vector<LayerCells> {
     const LayerCells& cells = (*this)[layer];
     if (layer + 1 == size() || cells.IBOUND[i] == 0 || (*this)[layer + 1].IBOUND[i] == 0) return 0;
     return double(cells.CONDVERT[i]);
+  }
+  /// CELLRHS without what flows from cell to cell: CELLDIAG x head = CELLRHS by packages and
+  /// storage alone.
+  double own_CELLRHS(std::size_t layer, int i) const {
+    const double *from_above = (*this)[layer].fall,
+                 *to_below = layer + 1 < size() ? (*this)[layer + 1].fall : nullptr;
+    return (*this)[layer].CELLRHS[i] + (from_above != nullptr ? from_above[i] : 0) -
+           (to_below != nullptr ? to_below[i] : 0);
+  }
+  /// What the last equations would let out of a cell at these heads: the solver has left it.
+  double rest(std::size_t layer, int i) const {
+    const LayerCells& cells = (*this)[layer];
+    const double head = cells.head[i];
+    double sum = cells.CELLRHS[i] - cells.CELLDIAG[i] * head;
+    cells.visit_beside(i, [&](int n, double C, bool) { sum += C * (head - cells.head[n]); });
+    if (layer > 0) sum += down(layer - 1, i) * (head - (*this)[layer - 1].head[i]);
+    if (layer + 1 < size()) sum += down(layer, i) * (head - (*this)[layer + 1].head[i]);
+    return sum;
   }
 };

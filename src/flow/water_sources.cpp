@@ -18,17 +18,10 @@ double sill(const LayerCells& cells, int i) {
 }  // namespace
 
 WaterSources::OwnTerms WaterSources::own_terms(const Place& place) const {
-  const auto [layer, i] = place;
-  const LayerCells& cells = layers_[layer];
-  // Water that falls from cell to cell stands in the equations, too.
-  const double from_above = cells.fall != nullptr ? cells.fall[i] : 0;
-  const bool may_fall = layer + 1 < layers_.size() && layers_[layer + 1].fall != nullptr;
-  const double to_below = may_fall ? layers_[layer + 1].fall[i] : 0;
-  const double rounding = 1E-12 * (std::fabs(from_above) + std::fabs(to_below));
-  const double diagonal = cells.CELLDIAG[i], rhs = cells.CELLRHS[i] + from_above - to_below;
-  const double before = cells.HPREV[i], least_change = 1E-9 * std::max(1.0, std::fabs(before));
-  return {diagonal, std::fabs(rhs) > rounding ? rhs : 0,
-          !is_steady_ && std::fabs(rhs - diagonal * before) <= -diagonal * least_change};
+  const LayerCells& cells = layers_[place.layer];
+  const double CELLRHS = layers_.own_CELLRHS(place.layer, place.cell);
+  const double rounding = 1E-12 * std::fabs(cells.CELLRHS[place.cell]);
+  return {cells.CELLDIAG[place.cell], std::fabs(CELLRHS) > rounding ? CELLRHS : 0};
 }
 
 /// How high water may stand that comes into a cell from outside.
@@ -40,13 +33,12 @@ double WaterSources::source_level(const Place& place) const {
   const OwnTerms own = own_terms(place);
   if (own.CELLDIAG == 0) return own.CELLRHS < 0 ? RAIN : NO_SOURCE;
   const double level = own.CELLRHS / own.CELLDIAG;
-  return !own.is_store && level > sill(cells, i) ? level : NO_SOURCE;
+  return level > sill(cells, i) ? level : NO_SOURCE;
 }
 
 bool WaterSources::is_outlet(const Place& place) const {
   if (layers_[place.layer].IBOUND[place.cell] < 0) return true;
-  const OwnTerms own = own_terms(place);
-  return own.CELLDIAG != 0 && !own.is_store;
+  return layers_[place.layer].CELLDIAG[place.cell] != 0;
 }
 
 /// Calls visit(place, sill) for the cells that a cell is joined to.

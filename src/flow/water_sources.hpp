@@ -1,5 +1,5 @@
-// Where water can come from. A cell whose head has fallen to its bottom waits for water if some can
-// reach it; else it is dry at once.
+// Where water can come from in a steady step. A cell whose head has fallen to its bottom waits for
+// water if some can reach it; else it is dry at once.
 #pragma once
 
 #include <vector>
@@ -9,8 +9,8 @@
 class WaterSources {
  public:
   /// Once heads have nearly come to rest they tell how high water stands on its way from a source.
-  WaterSources(const LayerStack& layers, bool is_steady, bool know_heads)
-      : layers_(layers), is_steady_(is_steady), know_heads_(know_heads) {}
+  WaterSources(const LayerStack& layers, bool know_heads)
+      : layers_(layers), know_heads_(know_heads) {}
   bool know_heads() const { return know_heads_; }
   /// Whether water can reach a cell. Rain on the cell or above it is soon seen; only where there is
   /// none, the paths of all water are followed, once for all cells.
@@ -24,7 +24,6 @@ class WaterSources {
   /// What the packages do in a cell: without neighbours, CELLDIAG x head = CELLRHS.
   struct OwnTerms {
     double CELLDIAG, CELLRHS;
-    bool is_store;  ///< nothing comes but what the cell held when the time step began
   };
   OwnTerms own_terms(const Place& place) const;
   double source_level(const Place& place) const;
@@ -40,7 +39,7 @@ class WaterSources {
   }
 
   const LayerStack& layers_;
-  bool is_steady_, know_heads_;
+  bool know_heads_;
   static constexpr int FLOODED = -1;
   std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1
   int rains_ = 0;

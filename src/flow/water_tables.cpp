@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "flow/falling_water.hpp"
 #include "flow/layer_cells.hpp"
 #include "flow/water_levels.hpp"
-#include "flow/water_sources.hpp"
 #include "flow/wetting_and_drying.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/warnings.hpp"
@@ -17,12 +15,9 @@ namespace {
 /// bottom, a film is left.
 void begin(GRIDDATA& grid, FlowLayer& layer) {
   WaterTables& tables = layer.tables;
-  std::fill(tables.turns.begin(), tables.turns.end(), std::uint8_t(0));
   std::fill(tables.way.begin(), tables.way.end(), 0.0F);
-  std::fill(tables.part.begin(), tables.part.end(), 1.0F);
   std::fill(tables.lacks.begin(), tables.lacks.end(), std::uint8_t(0));
   std::fill(tables.wetted.begin(), tables.wetted.end(), std::uint8_t(0));
-  std::fill(tables.settled.begin(), tables.settled.end(), std::uint8_t(0));
   const LayerCells cells(grid, layer);
   double* HNEW = grid.HNEW.slice(layer.number).data();
   for (int i = 0; i < cells.count && cells.water != nullptr; ++i)
@@ -30,17 +25,39 @@ void begin(GRIDDATA& grid, FlowLayer& layer) {
       HNEW[i] = std::max(HNEW[i], double(cells.bottom[i]) + cells.film(i));
 }
 
-/// Finds how deep the water is that the equations are to be formed with.
-void take_levels(const GRIDDATA& grid, FlowLayer& layer) {
+/// Puts the levels of a layer in the place of the heads. Those of a damped solver go but a part of
+/// the way.
+void apply(const WaterLevels& levels, GRIDDATA& grid, FlowLayer& layer) {
+  const LayerCells cells(grid, layer);
+  const double damping = grid.SOLVED.empty() ? 1 : grid.DAMPING;
+  if (cells.water == nullptr && damping != 1) return;
+  double *HNEW = grid.HNEW.slice(layer.number).data(), *water = layer.tables.water.data();
+  for (int i = 0; i < cells.count; ++i) {
+    if (cells.IBOUND[i] <= 0 || !levels.has(i)) continue;
+    double depth = levels.depth(std::size_t(layer.number - 1), i);
+    if (cells.runs_dry(i))
+      depth = 0;
+    else if (damping != 1)
+      depth = water[i] + damping * (depth - water[i]);
+    const double bottom = double(cells.bottom[i]);
+    HNEW[i] = bottom + depth;
+    if (water == nullptr) continue;
+    // Heads can't tell the thinnest water from the bottom, where cells are dry.
+    if (depth > 0) HNEW[i] = std::max(HNEW[i], std::nextafter(bottom, bottom + 1));
+    water[i] = depth;
+  }
+}
+
+/// Finds how deep the water is that the equations are to be formed with, unless a level tells it.
+void find_depths(const GRIDDATA& grid, const WaterLevels& levels, FlowLayer& layer) {
   const int* IBOUND = grid.IBOUND.slice(layer.number).data();
   const double* HNEW = grid.HNEW.slice(layer.number).data();
   const float *bottom = grid.bottom(layer.number).data(), *film = layer.tables.film.data();
   double* water = layer.tables.water.data();
   int films = 0;
   for (std::ptrdiff_t i = 0; i < layer.tables.water.size(); ++i) {
-    const double depth = HNEW[i] - double(bottom[i]);
-    films |= int(IBOUND[i] > 0) & int(depth < double(film[i]));
-    water[i] = IBOUND[i] != 0 ? depth : 0;
+    if (!levels.has(int(i))) water[i] = IBOUND[i] != 0 ? HNEW[i] - double(bottom[i]) : 0;
+    films |= int(IBOUND[i] > 0) & int(water[i] < double(film[i]));
   }
   layer.tables.has_films |= films != 0;
 }
@@ -79,19 +96,20 @@ void choose_films(const GRIDDATA& grid, FlowLayer& layer) {
 
 }  // namespace
 
-void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer) {
+void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer) {
   WaterTables& tables = layer.tables;
   const auto make_room = [&grid](auto&... arrays) {
     (arrays.allocate(grid.NCOLS, grid.NROWS), ...);
   };
   if (layer.rebuilt) {
-    make_room(tables.film, tables.water, tables.way, tables.part, tables.lacks, tables.settled,
-              tables.wetted);
+    make_room(tables.film, tables.water, tables.way, tables.lacks, tables.wetted);
+    if (flow.is_balanced.empty()) make_room(flow.is_balanced, flow.part);
     choose_films(grid, layer);
     if (grid.active(EVT) || grid.active(ETS)) make_room(tables.uptake);
   }
-  if (layer.free_fall && layer.number > 1)
-    make_room(tables.fall, tables.inflow, tables.turns, tables.grip);
+  if (layer.number == 1 || !(layer.free_fall || flow.layer(layer.number - 1).rebuilt)) return;
+  make_room(tables.fall, tables.joined);
+  if (layer.spares_half) make_room(tables.free);
 }
 
 void set_water_levels(const Iteration& now, int GRIDNUM) {
@@ -100,21 +118,18 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   flow.KITERNO = now.KITERNO;
   flow.is_steady = grid.SSFLAG(now.KPERIOD) != 0;
   flow.times_formed = now.KITERNO <= 1 ? 0 : flow.times_formed + 1;
-  const LayerStack layers(grid, flow);
-  std::vector<WaterLevels> levels;
-  constexpr int LONG = 20;
-  WaterSources sources(layers, flow.is_steady, flow.times_formed > LONG);
-  if (now.KITERNO > 1)
-    for (std::size_t k = layers.size(); k-- > 0;)
-      if (layers[k].water != nullptr)
-        levels.emplace_back(grid, layers, k, flow.layers[k].tables, sources, now,
-                            flow.times_formed);
-  for (const WaterLevels& of_layer : levels) flow.levels_follow_flows |= of_layer.has_settled();
-  measure_inflows(grid, flow, layers);
-  for (const WaterLevels& of_layer : levels) of_layer.apply(grid);
+  WaterLevels levels;
+  if (now.KITERNO <= 1) {
+    std::fill(flow.is_balanced.begin(), flow.is_balanced.end(), std::uint8_t(0));
+    std::fill(flow.part.begin(), flow.part.end(), 1.0F);
+    for (FlowLayer& layer : flow.layers) begin(grid, layer);
+  } else {
+    const double per_time = flow.is_steady ? 0 : 1 / double(select<BASDATA>(GRIDNUM).DELT);
+    levels = find_levels(LayerStack(grid, flow), per_time, flow);
+  }
   for (FlowLayer& layer : flow.layers) {
-    if (now.KITERNO <= 1) begin(grid, layer);
-    take_levels(grid, layer);
+    if (!levels.depths.empty()) apply(levels, grid, layer);
+    find_depths(grid, levels, layer);
     std::fill(layer.tables.uptake.begin(), layer.tables.uptake.end(), 0.0F);
   }
 }
@@ -124,7 +139,6 @@ void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
   const LayerCells cells(grid, flow.layer(layer));
   float* CONDROW = grid.CONDROW.slice(layer).data();
   float* CONDCOL = grid.CONDCOL.slice(layer).data();
-  float* CONDVERT = layer < grid.NLAYS ? grid.CONDVERT.slice(layer).data() : nullptr;
   const double* HNEW = grid.HNEW.slice(layer).data();
   for (int i = (row - 1) * cells.columns; i < row * cells.columns; ++i) {
     if (cells.IBOUND[i] <= 0 || cells.water[i] >= cells.film(i)) continue;
@@ -132,7 +146,6 @@ void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
     cells.visit_beside(i, [&](int neighbour, double, bool in_row) {
       if (HNEW[neighbour] < HNEW[i]) (in_row ? CONDROW : CONDCOL)[std::min(i, neighbour)] *= part;
     });
-    if (CONDVERT != nullptr && HNEW[i + cells.count] < HNEW[i]) CONDVERT[i] *= part;
   }
 }
 

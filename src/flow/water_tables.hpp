@@ -22,45 +22,32 @@ struct FLOWDATA;
 struct FlowLayer;
 struct Iteration;
 
-/// How water comes into a cell from the one above.
-enum class Inflow : std::uint8_t {
-  joins,  ///< the water in the cell, through half of it
-  falls,  ///< freely, as the head is below the top
-  /// Half a cell in the way, and the head would fall below the top; nothing in the way, and it
-  /// would rise above. So it rests there, and gets as much as it takes.
-  rests
-};
-
 /// The cells of one layer, in plain arrays: every outer iteration passes through all of them.
-/// Besides `water`, `fall` and `inflow` they belong to a time step.
+/// `way`, `lacks` and `wetted` belong to a time step.
 struct WaterTables {
   static constexpr std::uint8_t MOST_LACKS = 3;  ///< then a cell runs dry
-  static constexpr std::uint8_t EMPTY = 2;       ///< in `settled`: has nothing left to give
 
   // Empty where thickness does not follow the head.
-  Array2<float> film;            ///< water thinner than this takes as much as if it were as thick
-  Array2<double> water;          ///< above the bottom, in the last equations; 0 in a dry cell
-  Array2<float> way;             ///< from there to where the level was to go, as a logarithm
-  Array2<float> part;            ///< of that way that it went
-  Array2<std::uint8_t> lacks;    ///< how many times the cell has lacked water
-  Array2<std::uint8_t> settled;  ///< whether its level has followed from what flows
-  Array2<std::uint8_t> wetted;   ///< whether it has been wetted: once is enough
-  Array2<float> uptake;          ///< what roots would take from a whole film; empty without any
-  bool has_films = false;        ///< or had some in this run
+  Array2<float> film;           ///< water thinner than this takes as much as if it were as thick
+  Array2<double> water;         ///< above the bottom, in the last equations; 0 in a dry cell
+  Array2<float> way;            ///< from there to where the level was to go, as a logarithm
+  Array2<std::uint8_t> lacks;   ///< how many times the cell has lacked water
+  Array2<std::uint8_t> wetted;  ///< whether it has been wetted: once is enough
+  Array2<float> uptake;         ///< what roots would take from a whole film; empty without any
+  bool has_films = false;       ///< or had some in this run
 
-  // Empty where water never falls freely onto the cells.
-  Array2<double> fall;  ///< see falling_water.hpp
-  Array2<Inflow> inflow;
-  Array2<std::uint8_t> turns;  ///< of the head past the top
-  Array2<float> grip;  ///< on a head that rests there: what comes besides for each unit below
+  // Of the way from the cells above (way_down.hpp); empty where the heads alone tell what flows.
+  Array2<double> fall;   ///< what comes besides CONDVERT x difference of heads
+  Array2<float> joined;  ///< conductance of this way
+  Array2<float> free;    ///< the same without the half of this cell; 0 where it isn't known
 };
 
-void watch_water_tables(const GRIDDATA& grid, FlowLayer& layer);
+/// Makes room for a layer. The one above it is there already.
+void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer);
 /// Puts levels in the place of the heads that the last iteration found; the first one begins at
 /// those of the last time step. Cells whose level is their bottom are to run dry.
 void set_water_levels(const Iteration& now, int GRIDNUM);
-/// A film takes water like a whole one, but gives the less the thinner it is, beside and below. So
-/// what only drains thins out, and is back with the next rain.
+/// Lowers the conductances through which the films of a row give water to lower neighbours.
 void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
 /// Whether a head stands below its bottom, or a dry cell waits for its turn to be wetted: there is
 /// one up to the `last` iteration.

@@ -276,9 +276,14 @@ void SIP7REPORT(int KSTEP, int KPERIOD, int GRIDNUM) {
 }
 
 bool has_nearly_solved(const SIPDATA& sip, int sweeps) {
-  constexpr double NEARLY = 0.03;  // of the largest change
-  double largest = 0;
-  for (auto change = sip.HCHGMAX.end() - sweeps; change != sip.HCHGMAX.end(); ++change)
-    largest = std::max(largest, std::abs(change->value));
-  return std::abs(sip.HCHGMAX.back().value) < NEARLY * largest;
+  constexpr double NEARLY = 0.5;  // of the largest change
+  const int cycle = int(sip.ITPARAMS.size());
+  if (sweeps < 2 * cycle || sweeps % cycle != 0) return false;
+  const auto is_less = [](const Extreme& a, const Extreme& b) {
+    return std::abs(a.value) < std::abs(b.value);
+  };
+  const auto largest_of = [&](auto from) {
+    return std::abs(std::max_element(from, sip.HCHGMAX.end(), is_less)->value);
+  };
+  return largest_of(sip.HCHGMAX.end() - cycle) <= NEARLY * largest_of(sip.HCHGMAX.end() - sweeps);
 }

@@ -4,8 +4,8 @@
 
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
-#include "flow/falling_water.hpp"
 #include "flow/layer_preparation.hpp"
+#include "flow/way_down.hpp"
 #include "units/cross_flows.hpp"
 #include "units/unit_sums.hpp"
 #include "utilities/file_types.hpp"
@@ -40,12 +40,7 @@ struct LayerRow {
 class CellProperties {
  public:
   CellProperties(GRIDDATA& grid, HUFDATA& huf)
-      : grid_(grid),
-        huf_(huf),
-        span_(grid.NCOLS),
-        sum_(span_.from),
-        columns_(sum_),
-        free_(sum_.size()) {}
+      : grid_(grid), huf_(huf), span_(grid.NCOLS), sum_(span_.from), columns_(sum_) {}
 
   void form_horizontal_conductivities(int layer, int row, View2<const float> thickness);
   void join_layers(int layer, int row, FLOWDATA& flow);
@@ -59,7 +54,6 @@ class CellProperties {
   HUFDATA& huf_;
   Span span_;
   std::vector<double> sum_, columns_;
-  std::vector<float> free_;  ///< conductances for water that falls
 };
 
 /// HKLAY = sum of HK x thickness / thickness of the water.
@@ -102,9 +96,12 @@ void CellProperties::form_vertical_conductances(int layer, int row, double lower
 /// Water that falls into the lower cell meets no resistance there.
 void CellProperties::join_layers(int layer, int row, FLOWDATA& flow) {
   form_vertical_conductances(layer, row, 0.5, flow, grid_.CONDVERT.slice(layer).slice(row).data());
-  if (grid_.LAYTHEAD(layer + 1) == 0 || !water_may_fall(grid_, flow, layer + 1, row)) return;
-  form_vertical_conductances(layer, row, 0, flow, free_.data());
-  choose_inflows(grid_, flow, layer + 1, row, free_.data());
+  const View2<float> free = flow.layer(layer + 1).tables.free;
+  if (free.empty()) return;
+  if (water_may_fall(grid_, layer + 1, row))
+    form_vertical_conductances(layer, row, 0, flow, free.slice(row).data());
+  else
+    std::fill_n(free.slice(row).data(), grid_.NCOLS, 0.0F);
 }
 
 /// Names the first unit within the span that lets no water through.

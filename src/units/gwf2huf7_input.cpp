@@ -122,12 +122,12 @@ void describe_layers(const GRIDDATA& grid, HUFDATA& huf, const Array1<int>& LAYW
     const bool convertible = grid.LAYTHEAD(k) != 0;
     FlowLayer& layer = flow.layers.emplace_back();
     layer.number = k;
-    layer.rebuilt = layer.free_fall = convertible;
+    layer.rebuilt = layer.free_fall = layer.spares_half = convertible;
     layer.conductivity = huf.HKLAY.slice(k);
     layer.anisotropy = huf.HANI.slice(k);
     layer.vertical = huf.VK.slice(k);
     if (LAYWT(k) != 0) layer.WETDRY = huf.WETDRY.slice(LAYWT(k));
-    watch_water_tables(grid, layer);
+    watch_water_tables(grid, flow, layer);
     if (grid.ITRANSIENT == 0) continue;
     layer.storage = huf.PRIMSTOR.slice(k);
     if (!convertible) continue;

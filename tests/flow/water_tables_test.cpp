@@ -9,7 +9,8 @@
 // Water falls from a fixed head of 5 onto a cell with its top at 0, and leaves to a head of -2.5.
 // Without the resistance of half the cell, 1E4 x 0.01 / 2.5 x 5 = 200 come: the head rises
 // 200 / 50 above -2.5, which is above the top. There only 13.3 x (5 - h) come, which is too little
-// to keep it there. So it rests at the top, and what leaves there comes.
+// to keep it there. So it rests at the top, or three films of 1 mm below at most, and what leaves
+// there comes.
 TEST(WaterTables, RestAtTheTopWhereFallingWaterWouldRaiseThemAboveIt) {
   ModelGrid grid;
   grid.layers = 2;
@@ -29,8 +30,9 @@ TEST(WaterTables, RestAtTheTopWhereFallingWaterWouldRaiseThemAboveIt) {
     model.package("GHB", "1 50\n1 0\n2 1 1 -2.5 50\n");
     model.package("PCG", SOLVER);
     model.run_well();
-    EXPECT_NEAR(model.heads()[1], 0, 1E-6);
-    EXPECT_NEAR(model.flows("FLOW LOWER FACE")[0], 50 * 2.5, 1E-3);
+    const double head = model.heads()[1];
+    EXPECT_NEAR(head, -0.0015, 0.0015);
+    EXPECT_NEAR(model.flows("FLOW LOWER FACE")[0], 50 * (head + 2.5), 1E-3);
   }
 }
 

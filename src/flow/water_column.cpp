@@ -1,0 +1,240 @@
+#include "flow/water_column.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double LEAST = 1E-10;  ///< depth of water, in films
+
+/// What another cell gives changes with this one's level only as far as its own storage and
+/// boundaries hold it: else it rises, too, since it has to pass on what it gets.
+double answer(const LayerCells& others, int i, double C) {
+  const double S = -others.CELLDIAG[i];
+  return others.IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
+}
+
+}  // namespace
+
+void WaterColumn::balance(int column) {
+  constexpr int MOST_STEPS = 60;
+  i_ = column;
+  is_held_ = is_held();
+  for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
+  int n = 0;
+  do {
+    linearize();
+    find_steps();
+  } while (!take_steps(n) && ++n < MOST_STEPS);
+  for (std::size_t k = 0; k < cells_.size(); ++k)
+    if (cells_[k].is_active) levels_.depth(k, column) = cells_[k].depth;
+  levels_.is_found[std::size_t(column)] = 1;
+}
+
+// --- What flows ---
+
+bool WaterColumn::is_held() const {
+  bool is_held = false;
+  for (const LayerCells& cells : layers_) {
+    if (cells.IBOUND[i_] == 0) continue;
+    is_held = is_held || cells.CELLDIAG[i_] < 0;
+    cells.visit_beside(i_, [&](int neighbour, double, bool) {
+      is_held = is_held || cells.IBOUND[neighbour] < 0 || levels_.has(neighbour);
+    });
+  }
+  return is_held;
+}
+
+void WaterColumn::read(std::size_t k) {
+  Member& cell = cells_[k];
+  const LayerCells& layer = layers_[k];
+  cell.layer = &layer;
+  cell.is_active = layer.IBOUND[i_] > 0 && !layer.runs_dry(i_);
+  cell.is_joined = layers_.down(k, i_) != 0 && !layer.runs_dry(i_) && !layers_[k + 1].runs_dry(i_);
+  if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, hair_);
+  cell.depth = levels_.depth(k, i_);
+  cell.face_count = 0;
+  if (!cell.is_active) return;
+  cell.height = layer.layer.open_top ? 1E30 : layer.height(i_);
+  cell.per_depth = -layer.CELLDIAG[i_];
+  cell.own = layers_.own_CELLRHS(k, i_) + cell.per_depth * double(layer.bottom[i_]);
+  // What the solver has left is its to solve.
+  cell.fixed = cell.own - layers_.rest(k, i_);
+  cell.film = cell.water = cell.uptake = cell.more_storage = 0;
+  if (layer.water != nullptr) {
+    cell.film = layer.film(i_);
+    cell.water = layer.water[i_];
+    cell.uptake = layer.uptake(i_);
+    const FlowLayer& properties = layer.layer;
+    if (per_time_ > 0 && !properties.storage_below_top.empty())
+      cell.more_storage = per_time_ * (double(properties.storage.data()[i_]) -
+                                       double(properties.storage_below_top.data()[i_]));
+    // Heads leap, and may tell nothing.
+    if (!levels_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
+    cell.depth = std::max(cell.depth, LEAST * cell.film);
+  }
+  read_beside(k);
+}
+
+/// Lower neighbours, and those that have found their levels, get what the depth here gives them.
+/// What higher ones gave they still give.
+void WaterColumn::read_beside(std::size_t k) {
+  Member& cell = cells_[k];
+  const LayerCells& layer = *cell.layer;
+  layer.visit_beside(i_, [&](int neighbour, double C, bool in_row) {
+    if (layer.runs_dry(neighbour)) return;
+    const double drop = layer.head[i_] - layer.head[neighbour];
+    const bool is_lower =
+        drop > 0 || (cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]));
+    if (is_lower || levels_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
+    const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
+    const double S = !is_held_ ? C : is_thin ? 0 : answer(layer, neighbour, C);
+    cell.fixed += C * drop - S * layer.depth(i_);
+    cell.per_depth += S;
+  });
+}
+
+void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row) {
+  const LayerCells& layer = *cell.layer;
+  const double offset = double(layer.bottom[neighbour]) - double(layer.bottom[i_]);
+  double depth = levels_.depth(k, neighbour);
+  if (cell.film == 0) {  // the thickness stays
+    cell.per_depth += C;
+    cell.fixed -= C * (depth + offset);
+    return;
+  }
+  const auto side = [&](int i, double water) {
+    return SideOf<double>{double(layer.layer.conductivity.data()[i]), layer.thickness(i, water),
+                          layer.length(i, in_row)};
+  };
+  const auto conducts = [&](const SideOf<double>& here, const SideOf<double>& beside) {
+    return conductance(layer.layer.average, here, beside);
+  };
+  const double before = layer.water[neighbour];
+  const int giver = cell.water > before + offset ? i_ : neighbour;
+  const double usual = layer.fading(giver, layer.water[giver]) *
+                       conducts(side(i_, cell.water), side(neighbour, before));
+  if (usual <= 0) return;
+  Face face{side(i_, cell.depth), {}, 0, C / usual, 0};
+  if (!levels_.has(neighbour)) depth = std::max(depth, 0.0);
+  face.beside = side(neighbour, levels_.has(neighbour) ? depth : before);
+  face.level = depth + offset;
+  face.C = face.factor * layer.fading(neighbour, depth) * conducts(face.here, face.beside);
+  cell.faces[std::size_t(cell.face_count++)] = face;
+}
+
+/// What leaves a cell at this depth, but for what passes up or down.
+double WaterColumn::leaves(const Member& cell, double depth) const {
+  double sum = cell.fixed + cell.per_depth * depth;
+  if (cell.film == 0) return sum;
+  const LayerCells& layer = *cell.layer;
+  const double fading = layer.fading(i_, depth);
+  if (cell.uptake > 0) sum += cell.uptake * (fading - layer.fading(i_, cell.water));
+  const double above_top = depth - cell.height;
+  if ((above_top > 0) != (cell.water > cell.height))
+    sum += (above_top > 0 ? cell.more_storage : -cell.more_storage) * above_top;
+  for (int n = 0; n < cell.face_count; ++n) {
+    const Face& face = cell.faces[std::size_t(n)];
+    double C = face.C;
+    if (depth > face.level) {
+      SideOf<double> here = face.here;
+      here.thickness = layer.thickness(i_, depth);
+      C = face.factor * fading * conductance(layer.layer.average, here, face.beside);
+    }
+    sum += C * (depth - face.level);
+  }
+  return sum;
+}
+
+bool WaterColumn::lacks_water(std::size_t k) const {
+  const Member& cell = cells_[k];
+  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * LEAST * cell.film) return false;
+  const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
+  const double rounding = 1E-12 * std::fabs(cell.layer->CELLRHS[i_]);
+  return cell.own - roots > 1E-6 * roots + rounding && cell.excess > 1E-6 * std::fabs(cell.fixed);
+}
+
+// --- Newton's method ---
+
+void WaterColumn::linearize() {
+  constexpr double SOME = 1E-6;
+  const auto some = [](const Member& cell) {
+    return SOME * std::max(std::fabs(cell.depth), 1E-12);
+  };
+  for (Member& cell : cells_) cell.excess = cell.by_depth = cell.by_below = cell.by_above = 0;
+  for (std::size_t k = 0; k < cells_.size(); ++k) {
+    Member& cell = cells_[k];
+    const double more = some(cell);
+    if (cell.is_active) {
+      const double now = leaves(cell, cell.depth);
+      cell.excess += now;
+      cell.by_depth += (leaves(cell, cell.depth + more) - now) / more;
+    }
+    if (!cell.is_joined) continue;
+    Member& below = cells_[k + 1];
+    const double above_top = below.depth - below.layer->height(i_), more_below = some(below);
+    const double now = cell.down.flow(cell.depth, above_top);
+    const double by_depth = (cell.down.flow(cell.depth + more, above_top) - now) / more;
+    const double by_below = (cell.down.flow(cell.depth, above_top + more_below) - now) / more_below;
+    cell.excess += now;
+    cell.by_depth += by_depth;
+    cell.by_below = by_below;
+    below.excess -= now;
+    below.by_depth -= by_below;
+    below.by_above = -by_depth;
+  }
+}
+
+/// The steps that would leave no excess if all flows were straight lines, by elimination.
+void WaterColumn::find_steps() {
+  constexpr double SINGULAR = 1E-12, NOTHING = 1E-9;
+  double excess = 0, by_depth = 1, by_below = 0;  // of the cell above
+  std::vector<Member>& cells = cells_;
+  for (Member& cell : cells) {
+    if (!cell.is_active) cell.by_above = cell.by_below = 0, cell.by_depth = 1;
+    if (!(cell.by_depth > 0)) cell.by_depth = NOTHING;
+    const double factor = cell.by_above / by_depth;
+    by_depth = std::max(cell.by_depth - factor * by_below, SINGULAR * cell.by_depth);
+    excess = (cell.is_active ? cell.excess : 0) - factor * excess;
+    by_below = cell.by_below;
+    cell.by_depth = by_depth;
+    cell.step = -excess;
+  }
+  double below = 0;
+  for (std::size_t k = cells.size(); k-- > 0;)
+    below = cells[k].step = (cells[k].step - cells[k].by_below * below) / cells[k].by_depth;
+}
+
+/// Slopes change at the top, so that each step makes a stop there. Returns whether all are at rest.
+bool WaterColumn::take_steps(int n) {
+  constexpr double PRECISION = 1E-7, PART_OF_JOINT = 0.15, PART_OF_DEPTH = 1E-3, TIMES_DEPTH = 10;
+  constexpr int PATIENCE = 8;
+  constexpr std::array<double, 3> PARTS{1, 0.5, 0.2};  // so that they don't go round for ever
+  bool is_at_rest = true;
+  for (std::size_t k = 0; k < cells_.size(); ++k) {
+    Member& cell = cells_[k];
+    if (!cell.is_active) continue;
+    const double step = (n < PATIENCE ? 1 : PARTS[std::size_t(n % 3)]) * cell.step;
+    const double before = cell.depth, top = cell.height;
+    double size = std::max(1.0, std::fabs(before));
+    cell.depth += step;
+    if (cell.film > 0) {
+      const double joint = k > 0 && cells_[k - 1].is_joined ? cells_[k - 1].down.joint : 0;
+      size = std::max(1E-3 * cell.film, std::min(before, top));
+      if (before <= top)
+        cell.depth = std::clamp(cell.depth, PART_OF_DEPTH * before,
+                                std::max(TIMES_DEPTH * before, cell.film));
+      for (const double stop : {top - joint, top}) {
+        if (before < stop * (1 - 1E-9)) cell.depth = std::min(cell.depth, stop * (1 + 1E-8));
+        if (before > stop * (1 + 1E-9)) cell.depth = std::max(cell.depth, stop * (1 - 1E-8));
+      }
+      if (before > top - joint && before < top * (1 - 1E-10))
+        cell.depth =
+            std::clamp(cell.depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
+      cell.depth = std::max(cell.depth, LEAST * cell.film);
+      if (cell.depth == before) continue;  // it is empty
+    }
+    is_at_rest = is_at_rest && std::fabs(step) <= PRECISION * size;
+  }
+  return is_at_rest;
+}

@@ -1,0 +1,77 @@
+// One column of cells in balance. Water passes down far more easily than sideways, so that the
+// cells of a column have to find their depths together: each gives what it gets, by the flows as
+// they are at any depth. Newton's method does that, with the differences to the cells above and
+// below.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "flow/conductances.hpp"
+#include "flow/way_down.hpp"
+
+/// Depths of the water that are to take the place of the heads.
+struct WaterLevels {
+  int count = 0;                       ///< of the columns
+  std::vector<double> depths;          ///< layer by layer, at first of the heads; empty without any
+  std::vector<std::uint8_t> is_found;  ///< whether a column has found its own
+
+  double& depth(std::size_t layer, int i) {
+    return depths[layer * std::size_t(count) + std::size_t(i)];
+  }
+  double depth(std::size_t layer, int i) const {
+    return depths[layer * std::size_t(count) + std::size_t(i)];
+  }
+  bool has(int i) const { return !is_found.empty() && is_found[std::size_t(i)] != 0; }
+};
+
+class WaterColumn {
+ public:
+  /// `per_time` is 1 / DELT, or 0 where nothing is stored.
+  WaterColumn(const LayerStack& layers, double per_time, double hair, WaterLevels& levels)
+      : layers_(layers), per_time_(per_time), hair_(hair), levels_(levels), cells_(layers.size()) {}
+  /// Finds the depths of a column. What came in from higher ones still comes.
+  void balance(int column);
+  /// Whether packages want more from a cell than it gets.
+  bool lacks_water(std::size_t layer) const;
+
+ private:
+  /// A neighbour whose level tells what flows.
+  struct Face {
+    SideOf<double> here, beside;
+    double level;   ///< of the neighbour, above this cell's bottom
+    double factor;  ///< of the real conductance: barriers and the width of the face
+    double C;       ///< of what comes in
+  };
+  struct Member {
+    const LayerCells* layer = nullptr;
+    bool is_active = false, is_joined = false;  ///< to the cell below
+    double height, film, water;                 ///< water: in the last equations
+    double own;                                 ///< what packages and storage take at the bottom
+    double fixed, per_depth;                    ///< what leaves, but for roots and `faces`
+    double uptake;                              ///< by roots, from a whole film
+    double more_storage;                        ///< at the top, for each unit that the level rises
+    std::array<Face, 4> faces;
+    int face_count;
+    WayDown down;
+    double depth, step;
+    /// What leaves too much, and how it grows with the depth here, below and above.
+    double excess, by_depth, by_below, by_above;
+  };
+  void read(std::size_t k);
+  void read_beside(std::size_t k);
+  void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
+  bool is_held() const;
+  double leaves(const Member& cell, double depth) const;
+  void linearize();
+  void find_steps();
+  bool take_steps(int n);
+
+  const LayerStack& layers_;
+  double per_time_, hair_;
+  WaterLevels& levels_;
+  std::vector<Member> cells_;
+  int i_ = 0;
+  bool is_held_ = false;  ///< by a boundary, or a column that has found its levels
+};

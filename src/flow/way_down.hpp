@@ -1,0 +1,42 @@
+// Water on its way from a cell to the one below. Freely falling water doesn't feel a head below the
+// lower cell's top, and a film gives the less the thinner it is: so the flow depends on the depth
+// of the water above and on the head below in a way of its own. The solvers take every flow for a
+// conductance times the difference of two heads. A constant makes it right at the levels that the
+// equations are formed at:
+//   flow = CONDVERT (head above - head) + fall
+// Budget, saved flows and transport take the same flow.
+#pragma once
+
+#include "flow/layer_cells.hpp"
+
+struct WayDown {
+  double joined;      ///< resistance with half of the lower cell in the way
+  double free;        ///< without it
+  double per_depth;   ///< by how much both grow with the water in the upper cell
+  double water;       ///< thickness of the water for which they hold
+  double film;        ///< of the upper cell; 0 where thickness doesn't follow the head
+  double height;      ///< of the upper cell
+  double gap;         ///< between the cells
+  double joint;       ///< see conductance()
+  bool falls_freely;  ///< while the head below is under the top of its cell
+
+  WayDown() = default;
+  /// As in the last equations. The hair is counted in films.
+  WayDown(const LayerCells& upper, const LayerCells& lower, int i, double hair);
+  /// Half of the lower cell comes into the way while its head rises through the last hair below the
+  /// top. With the half cell at once, the head could stand above the top without it, and below with
+  /// it, and would find no rest.
+  double conductance(double depth, double above_top) const;
+  double flow(double depth, double above_top) const;
+  /// By how much it grows with the difference of heads, as far as solvers can use that.
+  double slope(double depth, double above_top) const;
+
+ private:
+  double thickness(double depth) const { return std::clamp(depth, film, std::max(height, film)); }
+};
+
+/// Whether some heads of a row stand below the tops of their cells.
+bool water_may_fall(const GRIDDATA& grid, int layer, int row);
+/// Forms what flows down to the cells of one row besides CONDVERT x difference of heads, and adds
+/// it to the equations of both layers.
+void let_water_down(GRIDDATA& grid, FLOWDATA& flow, int layer, int row);
