@@ -11,12 +11,14 @@ namespace {
 /// Columns with their heads.
 using Columns = std::vector<std::pair<double, int>>;
 
-/// Whether heads beside the cell are further away than this part of its water's depth, or the one
-/// that water falls to has moved further: the solvers take that along.
+/// Whether heads beside the cell are further away than this part of its water's depth, the one that
+/// water falls to has moved further, or the head has passed the top, where less comes from above.
 bool depends_on_depth(const LayerStack& layers, std::size_t k, int i, double distance) {
   const LayerCells& cells = layers[k];
-  const double depth = std::min(cells.depth(i), cells.water[i]);
+  const double depth = std::min(cells.depth(i), cells.water[i]), height = cells.height(i);
   if (depth <= cells.film(i)) return true;
+  if (!cells.layer.tables.free.empty() && (cells.depth(i) > height) != (cells.water[i] > height))
+    return true;
   bool is_steep = false;
   cells.visit_beside(i, [&](int neighbour, double, bool) {
     is_steep = is_steep || std::fabs(cells.head[neighbour] - cells.head[i]) > distance * depth;
