@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstring>
+#include <type_traits>
 #include <vector>
 
 namespace {
@@ -31,6 +32,8 @@ inline double logarithm(double x) { return std::log(x); }
 /// (b - a) / ln(b / a). Near equality the quotient loses its digits, and a series takes its place.
 template <class Real>
 inline Real logarithmic_mean(Real a, Real b) {
+  if constexpr (std::is_same_v<Real, double>)
+    if (a == b) return a;
   const Real ratio = b / a, quotient = (b - a) / logarithm(ratio);
   const Real s = (b - a) / (b + a), q = s * s;
   const Real near =

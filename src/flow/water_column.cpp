@@ -51,7 +51,7 @@ void WaterColumn::read(std::size_t k) {
   cell.layer = &layer;
   cell.is_active = layer.IBOUND[i_] > 0 && !layer.runs_dry(i_);
   cell.is_joined = layers_.down(k, i_) != 0 && !layer.runs_dry(i_) && !layers_[k + 1].runs_dry(i_);
-  if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, hair_);
+  if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, now_.hair);
   cell.depth = levels_.depth(k, i_);
   cell.face_count = 0;
   if (!cell.is_active) return;
@@ -59,16 +59,16 @@ void WaterColumn::read(std::size_t k) {
   cell.per_depth = -layer.CELLDIAG[i_];
   cell.own = layers_.own_CELLRHS(k, i_) + cell.per_depth * double(layer.bottom[i_]);
   // What the solver has left is its to solve.
-  cell.fixed = cell.own - layers_.rest(k, i_);
+  cell.fixed = cell.own - (now_.is_solved ? layers_.rest(k, i_) : 0);
   cell.film = cell.water = cell.uptake = cell.more_storage = 0;
   if (layer.water != nullptr) {
     cell.film = layer.film(i_);
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
     const FlowLayer& properties = layer.layer;
-    if (per_time_ > 0 && !properties.storage_below_top.empty())
-      cell.more_storage = per_time_ * (double(properties.storage.data()[i_]) -
-                                       double(properties.storage_below_top.data()[i_]));
+    if (now_.per_time > 0 && !properties.storage_below_top.empty())
+      cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
+                                           double(properties.storage_below_top.data()[i_]));
     // Heads leap, and may tell nothing.
     if (!levels_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
     cell.depth = std::max(cell.depth, LEAST * cell.film);
@@ -103,9 +103,11 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
     cell.fixed -= C * (depth + offset);
     return;
   }
+  // Where the mean conductivity doesn't know the thickness, the factor does for it.
+  const bool is_apart = layer.layer.average == FaceAverage::log_arithmetic;
   const auto side = [&](int i, double water) {
-    return SideOf<double>{double(layer.layer.conductivity.data()[i]), layer.thickness(i, water),
-                          layer.length(i, in_row)};
+    return SideOf<double>{is_apart ? 1 : double(layer.layer.conductivity.data()[i]),
+                          layer.thickness(i, water), layer.length(i, in_row)};
   };
   const auto conducts = [&](const SideOf<double>& here, const SideOf<double>& beside) {
     return conductance(layer.layer.average, here, beside);

@@ -26,11 +26,18 @@ struct WaterLevels {
   bool has(int i) const { return !is_found.empty() && is_found[std::size_t(i)] != 0; }
 };
 
+/// What levels depend on besides the cells and their equations.
+struct LevelSettings {
+  double per_time = 0;    ///< 1 / DELT, or 0 where nothing is stored
+  double hair = 0;        ///< FLOWDATA::hair()
+  double HDRYCELL = 0;    ///< the head of dry cells
+  bool is_solved = true;  ///< whether the solver has left little of the equations
+};
+
 class WaterColumn {
  public:
-  /// `per_time` is 1 / DELT, or 0 where nothing is stored.
-  WaterColumn(const LayerStack& layers, double per_time, double hair, WaterLevels& levels)
-      : layers_(layers), per_time_(per_time), hair_(hair), levels_(levels), cells_(layers.size()) {}
+  WaterColumn(const LayerStack& layers, const LevelSettings& now, WaterLevels& levels)
+      : layers_(layers), now_(now), levels_(levels), cells_(layers.size()) {}
   /// Finds the depths of a column. What came in from higher ones still comes.
   void balance(int column);
   /// Whether packages want more from a cell than it gets.
@@ -69,7 +76,7 @@ class WaterColumn {
   bool take_steps(int n);
 
   const LayerStack& layers_;
-  double per_time_, hair_;
+  LevelSettings now_;
   WaterLevels& levels_;
   std::vector<Member> cells_;
   int i_ = 0;

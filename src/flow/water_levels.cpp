@@ -70,6 +70,20 @@ void dry_without_source(const LayerStack& layers, int i, WaterSources& sources, 
   }
 }
 
+/// Water rises without end in a cell whose way down has run dry, for lack of another one. It sinks
+/// on once the cell is gone.
+void dry_above_dry_ground(const LayerStack& layers, int i, double HDRYCELL, FLOWDATA& flow) {
+  constexpr double FAR = 10;  // heights of the cell
+  for (std::size_t k = 0; k + 1 < layers.size(); ++k) {
+    const LayerCells &cells = layers[k], &below = layers[k + 1];
+    if (cells.water == nullptr || cells.IBOUND[i] <= 0) continue;
+    const bool is_cut_off =
+        below.runs_dry(i) || (below.IBOUND[i] == 0 && below.head[i] == HDRYCELL);
+    if (is_cut_off && std::min(cells.depth(i) / FAR, cells.water[i]) > cells.height(i))
+      flow.layers[k].tables.lacks.data()[i] = WaterTables::MOST_LACKS;
+  }
+}
+
 /// Cells that lack water, with their heads.
 struct LackingCells {
   struct Lacking {
@@ -168,18 +182,19 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 
 }  // namespace
 
-WaterLevels find_levels(const LayerStack& layers, double per_time, FLOWDATA& flow) {
+WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty()) return {};
   flow.levels_follow_flows = true;
   WaterLevels levels = levels_of_heads(layers);
-  WaterColumn column(layers, per_time, flow.hair(), levels);
+  WaterColumn column(layers, now, levels);
   WaterSources sources(layers, flow.times_formed > LONG);
   LackingCells lacking;
   for (const auto& [head, i] : columns) {
     if (flow.is_steady) dry_without_source(layers, i, sources, flow);
+    dry_above_dry_ground(layers, i, now.HDRYCELL, flow);
     column.balance(i);
     lacking.note(layers, i, column, flow);
   }

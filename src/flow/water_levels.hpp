@@ -11,4 +11,4 @@
 
 /// Finds them after a solution, and notes which cells lack water. None without a column that needs
 /// it.
-WaterLevels find_levels(const LayerStack& layers, double per_time, FLOWDATA& flow);
+WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow);
