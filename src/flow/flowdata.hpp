@@ -96,7 +96,7 @@ struct FLOWDATA {
 
   /// Half of a cell gets into the way of what falls onto it while its head passes this many films
   /// below the top. In a step that takes long it comes in ever more gently.
-  double hair() const { return 3 * std::exp2(std::clamp((times_formed - 20) / 20, 0, 6)); }
+  double hair() const { return 0.3 * std::exp2(std::clamp((times_formed - 10) / 3, 0, 8)); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }

@@ -33,16 +33,20 @@ void WaterColumn::balance(int column) {
 
 // --- What flows ---
 
+/// A boundary that hardly answers holds nothing.
 bool WaterColumn::is_held() const {
-  bool is_held = false;
+  constexpr double HARDLY = 1E-3;
+  double boundaries = 0, neighbours = 0;
+  bool is_beside_level = false;
   for (const LayerCells& cells : layers_) {
     if (cells.IBOUND[i_] == 0) continue;
-    is_held = is_held || cells.CELLDIAG[i_] < 0;
-    cells.visit_beside(i_, [&](int neighbour, double, bool) {
-      is_held = is_held || cells.IBOUND[neighbour] < 0 || levels_.has(neighbour);
+    boundaries -= cells.CELLDIAG[i_];
+    cells.visit_beside(i_, [&](int neighbour, double C, bool) {
+      neighbours += C;
+      is_beside_level |= cells.IBOUND[neighbour] < 0 || levels_.has(neighbour);
     });
   }
-  return is_held;
+  return is_beside_level || boundaries > HARDLY * neighbours;
 }
 
 void WaterColumn::read(std::size_t k) {

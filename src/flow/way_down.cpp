@@ -45,7 +45,7 @@ double WayDown::flow(double depth, double above_top) const {
 /// A film conducts so well that the last digit of its head would tell too much: the solvers get the
 /// conductance of a full cell. While the lower head is in the joint, much less comes if it rises.
 double WayDown::slope(double depth, double above_top) const {
-  const double missing = per_depth > 0 ? std::max(per_depth * (height - thickness(depth)), 0.0) : 0;
+  const double missing = depth < film && per_depth > 0 ? per_depth * (height - film) : 0;
   const double usual = 1 / (1 / conductance(depth, above_top) + missing);
   if (free == joined || above_top >= 0 || above_top <= -joint) return usual;
   const double part = 1E-3 * joint;
