@@ -89,6 +89,7 @@ struct FLOWDATA {
   int times_formed = 0;    ///< the equations, in this time step before the latest iteration
   int KITERNO = 0;         ///< the latest outer iteration
   bool is_steady = false;  ///< the present time step
+  int missed_wetting = 0;  ///< cells, as far as a warning has counted them
   bool levels_follow_flows = false;  ///< whether some levels have followed from what flows
   Array2<std::uint8_t> is_balanced;  ///< which columns' levels do; empty without a water table
   Array2<float> part;                ///< of their way that the levels of a column go
@@ -96,7 +97,7 @@ struct FLOWDATA {
 
   /// Half of a cell gets into the way of what falls onto it while its head passes this many films
   /// below the top. In a step that takes long it comes in ever more gently.
-  double hair() const { return 0.3 * std::exp2(std::clamp((times_formed - 10) / 3, 0, 8)); }
+  double hair() const { return 0.3 * std::exp2(std::clamp(times_formed / 2 - 2, 0, 8)); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }

@@ -167,8 +167,7 @@ Imbalance water_table_imbalance(int last, int GRIDNUM) {
 
 void warn_of_missed_wetting(int last, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  static int told = 0;
+  FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
   // An interval above all iterations is how wetting is switched off.
   if (flow.IWETINTVL > last || has_turn_left(flow, last)) return;
   OddCells missed("CELLS COULD STILL BE WETTED WHEN THE OUTER ITERATIONS RAN OUT: ALLOW MORE");
@@ -177,5 +176,5 @@ void warn_of_missed_wetting(int last, int GRIDNUM) {
     for (int i = 0; i < cells.count; ++i)
       if (could_be_wetted(grid, cells, i)) missed.note((layer.number - 1) * cells.count + i + 1);
   }
-  missed.warn_of_more(told);
+  missed.warn_of_more(flow.missed_wetting);
 }
