@@ -96,8 +96,9 @@ struct FLOWDATA {
   int IHDWET = 0;  ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
 
   /// Half of a cell gets into the way of what falls onto it while its head passes this many films
-  /// below the top. In a step that takes long it comes in ever more gently.
-  double hair() const { return 0.3 * std::exp2(std::clamp(times_formed / 2 - 2, 0, 8)); }
+  /// below the top. In a step that takes long it comes in more gently. Each width
+  /// lasts for a while, since heads that rest there move with it.
+  double hair() const { return 0.3 * std::pow(16, std::min(times_formed / 15, 2)); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }
