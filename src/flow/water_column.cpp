@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr double LEAST = 1E-10;  ///< depth of water, in films
-
 /// What another cell gives changes with this one's level only as far as its own storage and
 /// boundaries hold it: else it rises, too, since it has to pass on what it gets.
 double answer(const LayerCells& others, int i, double C) {
@@ -75,7 +73,7 @@ void WaterColumn::read(std::size_t k) {
                                            double(properties.storage_below_top.data()[i_]));
     // Heads leap, and may tell nothing.
     if (!levels_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
-    cell.depth = std::max(cell.depth, LEAST * cell.film);
+    cell.depth = std::max(cell.depth, least_ * cell.film);
   }
   read_beside(k);
 }
@@ -154,7 +152,7 @@ double WaterColumn::leaves(const Member& cell, double depth) const {
 
 bool WaterColumn::lacks_water(std::size_t k) const {
   const Member& cell = cells_[k];
-  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * LEAST * cell.film) return false;
+  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * least_ * cell.film) return false;
   const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
   const double rounding = 1E-12 * std::fabs(cell.layer->CELLRHS[i_]);
   return cell.own - roots > 1E-6 * roots + rounding && cell.excess > 1E-6 * std::fabs(cell.fixed);
@@ -237,7 +235,7 @@ bool WaterColumn::take_steps(int n) {
       if (before > top - joint && before < top * (1 - 1E-10))
         cell.depth =
             std::clamp(cell.depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
-      cell.depth = std::max(cell.depth, LEAST * cell.film);
+      cell.depth = std::max(cell.depth, least_ * cell.film);
       if (cell.depth == before) continue;  // it is empty
     }
     is_at_rest = is_at_rest && std::fabs(step) <= PRECISION * size;

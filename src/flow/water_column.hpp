@@ -37,7 +37,11 @@ struct LevelSettings {
 class WaterColumn {
  public:
   WaterColumn(const LayerStack& layers, const LevelSettings& now, WaterLevels& levels)
-      : layers_(layers), now_(now), levels_(levels), cells_(layers.size()) {}
+      : layers_(layers),
+        now_(now),
+        levels_(levels),
+        cells_(layers.size()),
+        least_(now.per_time > 0 ? 1E-10 : 5E-8) {}
   /// Finds the depths of a column. What came in from higher ones still comes.
   void balance(int column);
   /// Whether packages want more from a cell than it gets.
@@ -79,6 +83,8 @@ class WaterColumn {
   LevelSettings now_;
   WaterLevels& levels_;
   std::vector<Member> cells_;
+  /// Depth of water, in films. Where nothing is stored, only what it conducts holds other heads.
+  double least_;
   int i_ = 0;
   bool is_held_ = false;  ///< by a boundary, or a column that has found its levels
 };
