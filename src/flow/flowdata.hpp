@@ -96,7 +96,7 @@ struct FLOWDATA {
   int IHDWET = 0;  ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
 
   /// Half of a cell gets into the way of what falls onto it while its head passes this many films
-  /// below the top. In a step that takes long it comes in more gently. Each width lasts for a while,
+  /// below the top. In a step that takes long it comes in more gently. Each width lasts a while,
   /// since heads that rest there move with it.
   double hair() const { return 0.3 * std::pow(16, std::min(times_formed / 15, 2)); }
 
