@@ -30,7 +30,6 @@ struct WaterLevels {
 struct LevelSettings {
   double per_time = 0;    ///< 1 / DELT, or 0 where nothing is stored
   double hair = 0;        ///< FLOWDATA::hair()
-  double HDRYCELL = 0;    ///< the head of dry cells
   bool is_solved = true;  ///< whether the solver has left little of the equations
 };
 

@@ -72,13 +72,14 @@ void dry_without_source(const LayerStack& layers, int i, WaterSources& sources, 
 
 /// Water rises without end in a cell whose way down has run dry, for lack of another one. It sinks
 /// on once the cell is gone.
-void dry_above_dry_ground(const LayerStack& layers, int i, double HDRYCELL, FLOWDATA& flow) {
+void dry_above_dry_ground(const LayerStack& layers, int i, FLOWDATA& flow) {
   constexpr double FAR = 10;  // heights of the cell
   for (std::size_t k = 0; k + 1 < layers.size(); ++k) {
     const LayerCells &cells = layers[k], &below = layers[k + 1];
     if (cells.water == nullptr || cells.IBOUND[i] <= 0) continue;
+    const int number = int(k + 1) * cells.count + i + 1;  // of the cell below
     const bool is_cut_off =
-        below.runs_dry(i) || (below.IBOUND[i] == 0 && below.head[i] == HDRYCELL);
+        below.runs_dry(i) || has_run_dry(current<GRIDDATA>(), current<BASDATA>(), number);
     if (is_cut_off && std::min(cells.depth(i) / FAR, cells.water[i]) > cells.height(i))
       flow.layers[k].tables.lacks.data()[i] = WaterTables::MOST_LACKS;
   }
@@ -194,7 +195,7 @@ WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOW
   LackingCells lacking;
   for (const auto& [head, i] : columns) {
     if (flow.is_steady) dry_without_source(layers, i, sources, flow);
-    dry_above_dry_ground(layers, i, now.HDRYCELL, flow);
+    dry_above_dry_ground(layers, i, flow);
     column.balance(i);
     lacking.note(layers, i, column, flow);
   }

@@ -124,10 +124,9 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
     std::fill(flow.part.begin(), flow.part.end(), 1.0F);
     for (FlowLayer& layer : flow.layers) begin(grid, layer);
   } else {
-    const BASDATA& bas = select<BASDATA>(GRIDNUM);
-    const double per_time = flow.is_steady ? 0 : 1 / double(bas.DELT);
+    const double per_time = flow.is_steady ? 0 : 1 / double(select<BASDATA>(GRIDNUM).DELT);
     // SIP makes one sweep at a time.
-    const LevelSettings settings{per_time, flow.hair(), double(bas.HDRYCELL), !grid.active(SIP)};
+    const LevelSettings settings{per_time, flow.hair(), !grid.active(SIP)};
     levels = find_levels(LayerStack(grid, flow), settings, flow);
   }
   for (FlowLayer& layer : flow.layers) {

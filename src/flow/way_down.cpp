@@ -86,9 +86,10 @@ void let_water_down(GRIDDATA& grid, FLOWDATA& flow, int layer, int row) {
   if (!may_fall && !has_films(upper, from, to)) return;
   const double* HNEW = grid.HNEW.slice(layer).data();
   const double* head_above = grid.HNEW.slice(layer - 1).data();
+  const double hair = flow.hair();
   for (int i = from; i < to; ++i) {
     if (CONDVERT[i] <= 0 || upper.IBOUND[i] == 0 || lower.IBOUND[i] == 0) continue;
-    const WayDown way(upper, lower, i, flow.hair());
+    const WayDown way(upper, lower, i, hair);
     const double depth = upper.level(i, head_above[i]);
     const double above_top = lower.level(i, HNEW[i]) - lower.height(i);
     CONDVERT[i] = float(way.slope(depth, above_top));
