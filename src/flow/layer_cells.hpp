@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <vector>
 
@@ -58,6 +59,9 @@ struct LayerCells {
   double thickness(int i, double depth) const {
     return std::max(layer.open_top ? depth : std::min(depth, height(i)), film(i));
   }
+  /// What water must rise above to enter a cell. It always finds a way through a layer whose
+  /// conductances don't follow the head.
+  double sill(int i) const { return water != nullptr ? double(bottom[i]) : -1E300; }
   /// From the bottom to the head, which may stand above the top, or below the bottom.
   double depth(int i) const { return head[i] - double(bottom[i]); }
   /// The same at the levels of the equations, which know thin water better than a head tells it.
@@ -86,6 +90,9 @@ struct LayerCells {
 
 /// All layers, from the top down.
 struct LayerStack : std::vector<LayerCells> {
+  static constexpr double NO_SOURCE = -1E300;
+  static constexpr double RAIN = 1E300;  ///< rises until it finds a way out
+
   LayerStack(const GRIDDATA& grid, const FLOWDATA& flow) {
     reserve(flow.layers.size());
     for (const FlowLayer& layer : flow.layers) emplace_back(grid, layer);
@@ -103,6 +110,15 @@ struct LayerStack : std::vector<LayerCells> {
                  *to_below = layer + 1 < size() ? (*this)[layer + 1].fall : nullptr;
     return (*this)[layer].CELLRHS[i] + (from_above != nullptr ? from_above[i] : 0) -
            (to_below != nullptr ? to_below[i] : 0);
+  }
+  /// How high water may stand that comes into a cell from outside.
+  double source_level(std::size_t layer, int i) const {
+    const LayerCells& cells = (*this)[layer];
+    if (cells.IBOUND[i] <= 0) return cells.IBOUND[i] < 0 ? cells.head[i] : NO_SOURCE;
+    const double CELLRHS = own_CELLRHS(layer, i), rounding = 1E-12 * std::fabs(cells.CELLRHS[i]);
+    if (cells.CELLDIAG[i] == 0) return CELLRHS < -rounding ? RAIN : NO_SOURCE;
+    const double level = CELLRHS / cells.CELLDIAG[i];
+    return level > cells.sill(i) ? level : NO_SOURCE;
   }
   /// What the last equations would let out of a cell at these heads: the solver has left it.
   double rest(std::size_t layer, int i) const {

@@ -18,6 +18,7 @@ void WaterColumn::balance(int column) {
   constexpr int MOST_STEPS = 60;
   i_ = column;
   is_held_ = is_held();
+  ceiling_ = highest_source();
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
   int n = 0;
   do {
@@ -45,6 +46,19 @@ bool WaterColumn::is_held() const {
     });
   }
   return is_beside_level || boundaries > HARDLY * neighbours;
+}
+
+double WaterColumn::highest_source() const {
+  double highest = LayerStack::NO_SOURCE;
+  for (std::size_t k = 0; k < layers_.size(); ++k) {
+    const LayerCells& cells = layers_[k];
+    highest = std::max(highest, layers_.source_level(k, i_));
+    if (cells.IBOUND[i_] == 0) continue;
+    cells.visit_beside(i_, [&](int neighbour, double, bool) {
+      highest = std::max(highest, double(cells.bottom[neighbour]) + levels_.depth(k, neighbour));
+    });
+  }
+  return highest;
 }
 
 void WaterColumn::read(std::size_t k) {
@@ -235,8 +249,9 @@ bool WaterColumn::take_steps(int n) {
       if (before > top - joint && before < top * (1 - 1E-10))
         cell.depth =
             std::clamp(cell.depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
+      cell.depth = std::min(cell.depth, ceiling_ - double(cell.layer->bottom[i_]));
       cell.depth = std::max(cell.depth, least_ * cell.film);
-      if (cell.depth == before) continue;  // it is empty
+      if (cell.depth == before) continue;  // it is empty, or as full as it can be
     }
     is_at_rest = is_at_rest && std::fabs(step) <= PRECISION * size;
   }

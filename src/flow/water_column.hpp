@@ -73,6 +73,7 @@ class WaterColumn {
   void read_beside(std::size_t k);
   void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
   bool is_held() const;
+  double highest_source() const;
   double leaves(const Member& cell, double depth) const;
   void linearize();
   void find_steps();
@@ -86,4 +87,5 @@ class WaterColumn {
   double least_;
   int i_ = 0;
   bool is_held_ = false;  ///< by a boundary, or a column that has found its levels
+  double ceiling_ = 0;    ///< no water stands higher than where it comes from
 };

@@ -60,14 +60,19 @@ WaterLevels levels_of_heads(const LayerStack& layers) {
   return levels;
 }
 
-/// A steady step dries what no water can reach.
-void dry_without_source(const LayerStack& layers, int i, WaterSources& sources, FLOWDATA& flow) {
+/// A steady step dries what no water can reach. Returns whether there was any.
+bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
+  WaterSources sources(layers);
+  bool some_dry = false;
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
-    if (cells.water == nullptr || cells.IBOUND[i] <= 0) continue;
-    if ((cells.depth(i) <= cells.film(i) || sources.know_heads()) && !sources.reach(k, i))
+    for (int i = 0; i < cells.count && cells.water != nullptr; ++i) {
+      if (cells.IBOUND[i] <= 0 || sources.reach(k, i)) continue;
       flow.layers[k].tables.lacks.data()[i] = WaterTables::MOST_LACKS;
+      some_dry = true;
+    }
   }
+  return some_dry;
 }
 
 /// Water rises without end in a cell whose way down has run dry, for lack of another one. It sinks
@@ -186,15 +191,14 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
+  const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
   const Columns columns = columns_to_balance(layers, flow);
-  if (columns.empty()) return {};
+  if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;
   WaterLevels levels = levels_of_heads(layers);
   WaterColumn column(layers, now, levels);
-  WaterSources sources(layers, flow.times_formed > LONG);
   LackingCells lacking;
   for (const auto& [head, i] : columns) {
-    if (flow.is_steady) dry_without_source(layers, i, sources, flow);
     dry_above_dry_ground(layers, i, flow);
     column.balance(i);
     lacking.note(layers, i, column, flow);

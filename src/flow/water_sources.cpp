@@ -1,40 +1,8 @@
 #include "flow/water_sources.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <queue>
 #include <utility>
-
-namespace {
-
-constexpr double NO_SOURCE = -1E300, RAIN = 1E300;  ///< rain rises until it finds a way out
-
-/// What water must rise above to enter a cell. It always finds a way through a layer whose
-/// conductances don't follow the head.
-double sill(const LayerCells& cells, int i) {
-  return cells.water != nullptr ? double(cells.bottom[i]) : NO_SOURCE;
-}
-
-}  // namespace
-
-WaterSources::OwnTerms WaterSources::own_terms(const Place& place) const {
-  const LayerCells& cells = layers_[place.layer];
-  const double CELLRHS = layers_.own_CELLRHS(place.layer, place.cell);
-  const double rounding = 1E-12 * std::fabs(cells.CELLRHS[place.cell]);
-  return {cells.CELLDIAG[place.cell], std::fabs(CELLRHS) > rounding ? CELLRHS : 0};
-}
-
-/// How high water may stand that comes into a cell from outside.
-double WaterSources::source_level(const Place& place) const {
-  const auto [layer, i] = place;
-  const LayerCells& cells = layers_[layer];
-  if (cells.IBOUND[i] < 0) return cells.head[i];
-  if (cells.IBOUND[i] == 0) return NO_SOURCE;
-  const OwnTerms own = own_terms(place);
-  if (own.CELLDIAG == 0) return own.CELLRHS < 0 ? RAIN : NO_SOURCE;
-  const double level = own.CELLRHS / own.CELLDIAG;
-  return level > sill(cells, i) ? level : NO_SOURCE;
-}
 
 bool WaterSources::is_outlet(const Place& place) const {
   if (layers_[place.layer].IBOUND[place.cell] < 0) return true;
@@ -46,7 +14,7 @@ template <class Visit>
 void WaterSources::visit_joined(const Place& place, Visit visit) const {
   const auto [k, i] = place;
   const auto look = [&](std::size_t layer, int cell) {
-    visit(Place{layer, cell}, sill(layers_[layer], cell));
+    visit(Place{layer, cell}, layers_[layer].sill(cell));
   };
   layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { look(k, neighbour); });
   if (k > 0 && layers_.down(k - 1, i) != 0) look(k - 1, i);
@@ -55,12 +23,13 @@ void WaterSources::visit_joined(const Place& place, Visit visit) const {
 
 bool WaterSources::reach(std::size_t layer, int i) {
   for (std::size_t k = layer;; --k) {
-    if (source_level({k, i}) > NO_SOURCE) return true;
+    if (layers_.source_level(k, i) > LayerStack::NO_SOURCE) return true;
     if (k == 0 || layers_.down(k - 1, i) == 0) break;
   }
   bool gets_rain = false;  // that runs down from a cell beside it
   visit_joined({layer, i}, [&](const Place& place, double over) {
-    gets_rain = gets_rain || (over > sill(layers_[layer], i) && source_level(place) == RAIN);
+    gets_rain = gets_rain || (over > layers_[layer].sill(i) &&
+                              layers_.source_level(place.layer, place.cell) == LayerStack::RAIN);
   });
   if (gets_rain) return true;
   if (reached_.empty()) follow_all();
@@ -74,10 +43,10 @@ void WaterSources::follow_all() {
   std::vector<Place> rains;
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i) {
-      const double level = source_level({k, i});
-      if (level == RAIN && !know_heads_)
+      const double level = layers_.source_level(k, i);
+      if (level == LayerStack::RAIN)
         rains.push_back({k, i});
-      else if (level > NO_SOURCE)
+      else if (level > LayerStack::NO_SOURCE)
         sources.push_back({level, {k, i}});
     }
   std::stable_sort(sources.begin(), sources.end(),
@@ -93,16 +62,10 @@ void WaterSources::flood(const Place& source, double level) {
   while (!front.empty()) {
     const Place place = front.back();
     front.pop_back();
-    const double here = level_on_the_way(place, level);
     visit_joined(place, [&](const Place& next, double over) {
-      if (over < here && std::exchange(reached(next), FLOODED) == 0) front.push_back(next);
+      if (over < level && std::exchange(reached(next), FLOODED) == 0) front.push_back(next);
     });
   }
-}
-
-double WaterSources::level_on_the_way(const Place& place, double level) const {
-  const LayerCells& cells = layers_[place.layer];
-  return know_heads_ ? std::min(level, cells.head[place.cell]) : level;
 }
 
 /// Rain rises until it finds the lowest way out, or to other water.

@@ -8,10 +8,7 @@
 
 class WaterSources {
  public:
-  /// Once heads have nearly come to rest they tell how high water stands on its way from a source.
-  WaterSources(const LayerStack& layers, bool know_heads)
-      : layers_(layers), know_heads_(know_heads) {}
-  bool know_heads() const { return know_heads_; }
+  explicit WaterSources(const LayerStack& layers) : layers_(layers) {}
   /// Whether water can reach a cell. Rain on the cell or above it is soon seen; only where there is
   /// none, the paths of all water are followed, once for all cells.
   bool reach(std::size_t layer, int i);
@@ -21,25 +18,17 @@ class WaterSources {
     std::size_t layer;
     int cell;
   };
-  /// What the packages do in a cell: without neighbours, CELLDIAG x head = CELLRHS.
-  struct OwnTerms {
-    double CELLDIAG, CELLRHS;
-  };
-  OwnTerms own_terms(const Place& place) const;
-  double source_level(const Place& place) const;
   bool is_outlet(const Place& place) const;
   void follow_all();
   template <class Visit>
   void visit_joined(const Place& place, Visit visit) const;
   void flood(const Place& source, double level);
-  double level_on_the_way(const Place& place, double level) const;
   void pour(const Place& source);
   int& reached(const Place& place) {
     return reached_[place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell)];
   }
 
   const LayerStack& layers_;
-  bool know_heads_;
   static constexpr int FLOODED = -1;
   std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1
   int rains_ = 0;

@@ -33,7 +33,7 @@ void apply(const WaterLevels& levels, GRIDDATA& grid, FlowLayer& layer) {
   if (cells.water == nullptr && damping != 1) return;
   double *HNEW = grid.HNEW.slice(layer.number).data(), *water = layer.tables.water.data();
   for (int i = 0; i < cells.count; ++i) {
-    if (cells.IBOUND[i] <= 0 || !levels.has(i)) continue;
+    if (cells.IBOUND[i] <= 0 || (!levels.has(i) && !cells.runs_dry(i))) continue;
     double depth = levels.depth(std::size_t(layer.number - 1), i);
     if (cells.runs_dry(i))
       depth = 0;
