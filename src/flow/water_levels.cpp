@@ -75,6 +75,20 @@ bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
   return some_dry;
 }
 
+/// Heads that stay below the bottom of a cell tell that it is dry, unless rain comes to it: that
+/// has to leave.
+void dry_below_bottom(const LayerStack& layers, FLOWDATA& flow) {
+  WaterSources sources(layers);
+  for (std::size_t k = 0; k < layers.size(); ++k) {
+    const LayerCells& cells = layers[k];
+    for (int i = 0; i < cells.count && cells.water != nullptr; ++i) {
+      const bool is_below = cells.IBOUND[i] > 0 && cells.depth(i) < -cells.film(i);
+      if (is_below && !cells.runs_dry(i) && !sources.gets_rain(k, i))
+        ++flow.layers[k].tables.lacks.data()[i];
+    }
+  }
+}
+
 /// Water rises without end in a cell whose way down has run dry, for lack of another one. It sinks
 /// on once the cell is gone.
 void dry_above_dry_ground(const LayerStack& layers, int i, FLOWDATA& flow) {
@@ -192,6 +206,7 @@ WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOW
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
   const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
+  if (flow.is_steady && flow.times_formed > LONG) dry_below_bottom(layers, flow);
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;

@@ -26,12 +26,7 @@ bool WaterSources::reach(std::size_t layer, int i) {
     if (layers_.source_level(k, i) > LayerStack::NO_SOURCE) return true;
     if (k == 0 || layers_.down(k - 1, i) == 0) break;
   }
-  bool gets_rain = false;  // that runs down from a cell beside it
-  visit_joined({layer, i}, [&](const Place& place, double over) {
-    gets_rain = gets_rain || (over > layers_[layer].sill(i) &&
-                              layers_.source_level(place.layer, place.cell) == LayerStack::RAIN);
-  });
-  if (gets_rain) return true;
+  if (gets_rain(layer, i)) return true;
   if (reached_.empty()) follow_all();
   return reached({layer, i}) != 0;
 }
@@ -88,6 +83,31 @@ void WaterSources::pour(const Place& source) {
     if (is_outlet(place)) return;
     visit_joined(place, [&](const Place& next, double over) {
       if (reached(next) != number) front.push({over, next});
+    });
+  }
+}
+
+bool WaterSources::gets_rain(std::size_t layer, int i) {
+  if (gets_rain_.empty()) follow_rain();
+  return gets_rain_[number({layer, i})] != 0;
+}
+
+/// Along the bottoms.
+void WaterSources::follow_rain() {
+  gets_rain_.resize(layers_.size() * std::size_t(layers_[0].count));
+  std::vector<Place> front;
+  const auto rain_on = [&](const Place& place) {
+    if (std::exchange(gets_rain_[number(place)], std::uint8_t(1)) == 0) front.push_back(place);
+  };
+  for (std::size_t k = 0; k < layers_.size(); ++k)
+    for (int i = 0; i < layers_[k].count; ++i)
+      if (layers_.source_level(k, i) == LayerStack::RAIN) rain_on({k, i});
+  while (!front.empty()) {
+    const Place place = front.back();
+    front.pop_back();
+    const double sill = layers_[place.layer].sill(place.cell);
+    visit_joined(place, [&](const Place& next, double over) {
+      if (over < sill) rain_on(next);
     });
   }
 }

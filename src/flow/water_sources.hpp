@@ -12,6 +12,8 @@ class WaterSources {
   /// Whether water can reach a cell. Rain on the cell or above it is soon seen; only where there is
   /// none, the paths of all water are followed, once for all cells.
   bool reach(std::size_t layer, int i);
+  /// Whether rain runs down to a cell.
+  bool gets_rain(std::size_t layer, int i);
 
  private:
   struct Place {
@@ -24,12 +26,15 @@ class WaterSources {
   void visit_joined(const Place& place, Visit visit) const;
   void flood(const Place& source, double level);
   void pour(const Place& source);
-  int& reached(const Place& place) {
-    return reached_[place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell)];
+  void follow_rain();
+  std::size_t number(const Place& place) const {
+    return place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell);
   }
+  int& reached(const Place& place) { return reached_[number(place)]; }
 
   const LayerStack& layers_;
   static constexpr int FLOODED = -1;
   std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1
   int rains_ = 0;
+  std::vector<std::uint8_t> gets_rain_;
 };
