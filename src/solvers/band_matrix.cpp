@@ -39,7 +39,7 @@ void subtract_multiples(float* row, std::ptrdiff_t length, const float* const* u
 
 }  // namespace
 
-WIDE_VECTORS std::ptrdiff_t BandMatrix::factorize() {
+WIDE_VECTORS std::ptrdiff_t BandMatrix::factorize(std::vector<double>& sums) {
   for (std::ptrdiff_t first = 0; first < rows_; first += PANEL) {
     const std::ptrdiff_t end = std::min(first + PANEL, rows_);
     const std::ptrdiff_t reach = std::min(end - 1 + width_, rows_);  // of the panel's last row
@@ -52,9 +52,14 @@ WIDE_VECTORS std::ptrdiff_t BandMatrix::factorize() {
         const float* const above = at(first + r);
         u[r] = above + (row - first - r);
         multiples[r] = u[r][0] / above[0];
+        sums[std::size_t(row)] -= double(multiples[r]) * sums[std::size_t(first + r)];
       }
       subtract_multiples(at(row), reach - row, u, multiples, count);
-      if (row < end && at(row)[0] == 0.0F) return row;
+      if (row >= end) continue;
+      float* const u_row = at(row);
+      const auto entry = [=](std::ptrdiff_t c) { return double(u_row[c + 1]); };
+      u_row[0] = float(sums[std::size_t(row)] - sum_of(std::min(width_, rows_ - row) - 1, entry));
+      if (u_row[0] == 0.0F) return row;
     }
   }
   return -1;

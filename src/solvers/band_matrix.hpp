@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <vector>
 
 #include "utilities/array.hpp"
 
@@ -16,8 +17,10 @@ class BandMatrix {
   float& operator()(std::ptrdiff_t row, std::ptrdiff_t column) { return at(row)[column - row]; }
 
   /// A = U' D^-1 U, with U in the place of A and its diagonal D. Returns the first row with a
-  /// diagonal of 0, or -1.
-  std::ptrdiff_t factorize();
+  /// diagonal of 0, or -1. The diagonal follows from the sums of the rows, which are all that holds
+  /// the heads where some conductances are a million times as large as others: rounding would lose
+  /// them in it. The sums are used up.
+  std::ptrdiff_t factorize(std::vector<double>& sums);
   /// Solves A x = b in place, after the factorization.
   void solve(float* b) const;
 

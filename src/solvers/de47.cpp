@@ -140,10 +140,12 @@ int collect_upper_equations(DE4DATA& de4) {
   const Stencil& a = de4.matrix;
   const CellArray<int>& number = de4.CELLEQNUM;
   de4.upper.assign(std::size_t(de4.NUPEQ), {});
+  de4.sums.assign(std::size_t(de4.NUPEQ + de4.NLOWEQ), 0.0);
   for (int n = 0; n < a.order.runs(); ++n) {
     const CellRun run = a.order.run(n);
     for (std::ptrdiff_t i = 0; i < run.count; ++i) {
       const std::ptrdiff_t cell = run.first + i;
+      if (number[cell] > 0) de4.sums[std::size_t(number[cell] - 1)] += a.diagonal[cell];
       if (number[cell] > 0 && number[cell] <= de4.NUPEQ)
         de4.upper[std::size_t(number[cell] - 1)].diagonal = float(a.diagonal[cell]);
       for (std::size_t d = 0; d < 3; ++d) {
@@ -152,6 +154,8 @@ int collect_upper_equations(DE4DATA& de4) {
         // Of two neighbours one has an upper equation, and the smaller number.
         const auto [first, second] = std::minmax({number[cell], number[run.after[d] + i]});
         de4.upper[std::size_t(first - 1)].add({second - de4.NUPEQ - 1, coefficient});
+        for (const int equation : {first, second})
+          de4.sums[std::size_t(equation - 1)] -= double(coefficient);
       }
     }
   }
@@ -208,10 +212,7 @@ int cell_of(const DE4DATA& de4, std::ptrdiff_t equation) {
 bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
   BandMatrix& lower = de4.LOWERBAND;
   lower.reset(de4.NLOWEQ, de4.NBANDW);
-  for (std::ptrdiff_t place = 0; place < de4.CELLEQNUM.size(); ++place)
-    if (const int row = de4.CELLEQNUM[place] - de4.NUPEQ - 1; row >= 0)
-      lower(row, row) = float(de4.matrix.diagonal[place]);
-
+  std::vector<double> sums(de4.sums.begin() + de4.NUPEQ, de4.sums.end());
   std::ptrdiff_t equation = 0;
   for (const DE4DATA::UpperEquation& upper : de4.upper) {
     ++equation;
@@ -219,11 +220,14 @@ bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
       report_zero_pivot("DE4", grid, KITERNO, cell_of(de4, equation));
       return false;
     }
-    for (const DE4DATA::Coupling& a : upper)
+    for (const DE4DATA::Coupling& a : upper) {
+      const float multiple = a.coefficient / upper.diagonal;
+      sums[std::size_t(a.equation)] += double(multiple) * de4.sums[std::size_t(equation - 1)];
       for (const DE4DATA::Coupling* b = &a; b != upper.end(); ++b)
-        lower(a.equation, b->equation) -= a.coefficient / upper.diagonal * b->coefficient;
+        lower(a.equation, b->equation) -= multiple * b->coefficient;
+    }
   }
-  const std::ptrdiff_t row = lower.factorize();
+  const std::ptrdiff_t row = lower.factorize(sums);
   if (row < 0) return true;
   report_zero_pivot("DE4", grid, KITERNO, cell_of(de4, de4.NUPEQ + row + 1));
   return false;

@@ -49,6 +49,7 @@ struct DE4DATA {
     const Coupling* end() const { return couplings.data() + count; }
   };
   std::vector<UpperEquation> upper;
+  std::vector<double> sums;  ///< of each equation's coefficients: what holds its head
   BandMatrix LOWERBAND;
   std::vector<float> EQRHS;
 

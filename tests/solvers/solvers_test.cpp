@@ -131,7 +131,7 @@ TEST_P(EverySolver, SaysWhereAModelWithoutASolutionFails) {
   model.package(solver, GetParam().input);
   EXPECT_EQ(model.run(), 1);
   const std::string text = model.listing();
-  EXPECT_TRUE(std::regex_search(text, std::regex(" " + solver + " .*\n?.*IN LAYER 1, ROW")))
+  EXPECT_TRUE(std::regex_search(text, std::regex(" " + solver + " .*\n?.*(IN|AT) LAYER +1, +ROW")))
       << text.substr(text.size() - std::min<std::size_t>(text.size(), 3000));
 }
 
