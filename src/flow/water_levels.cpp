@@ -134,8 +134,8 @@ struct LackingCells {
 /// Each column has its turn again while one beside it moves.
 void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterColumn& column,
                              WaterLevels& levels) {
-  constexpr int MOST_TURNS = 10;
-  constexpr double REST = 1E-4;  // of a cell's height
+  constexpr int MOST_TURNS = 30;
+  constexpr double PART_OF_HEIGHT = 1E-4, PART_OF_DEPTH = 0.1;  // that a column at rest may move
   for (auto& [head, i] : columns) {
     std::size_t k = 0;
     while (layers[k].water == nullptr || layers[k].IBOUND[i] <= 0) ++k;
@@ -153,7 +153,10 @@ void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterCol
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
-        if (std::fabs(levels.depth(k, i) - before[k]) <= REST * cells.height(i)) continue;
+        double rest = PART_OF_HEIGHT * cells.height(i);
+        if (cells.water != nullptr)
+          rest = std::min(rest, PART_OF_DEPTH * std::max(before[k], cells.film(i)));
+        if (std::fabs(levels.depth(k, i) - before[k]) <= rest) continue;
         cells.visit_beside(i, [&](int neighbour, double, bool) {
           if (!levels.has(neighbour)) return;
           waits[std::size_t(neighbour)] = 1;
@@ -166,10 +169,11 @@ void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterCol
 
 /// Where the levels of a column swing, they go a part of their way: as far as the last two ways, on
 /// straight lines, say that they would rest. Flows follow the thickness of the water, so that half
-/// of the way from 1 to 100 is 10.
+/// of the way from 1 to 100 is 10. With storage some go round in circles, which two ways don't
+/// tell: there all steps grow smaller with time.
 void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) {
   constexpr double SWINGS = -0.7;  // the ratio of two ways
-  constexpr float LEAST_PART = 0.02F;
+  constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
   const auto each_way = [&](auto visit) {
     for (std::size_t k = 0; k < layers.size(); ++k) {
       const LayerCells& cells = layers[k];
@@ -189,6 +193,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
   const double ratio = square > 0 ? product / square : 0;
   float& part = flow.part.data()[i];
   part = ratio < SWINGS ? std::max(part / float(1 - ratio), LEAST_PART) : std::min(2 * part, 1.0F);
+  if (!flow.is_steady) part = std::min(part, WHOLE_STEPS / float(flow.times_formed));
   if (part == 1) return;
   each_way([&](std::size_t k, double way) {
     const LayerCells& cells = layers[k];
