@@ -210,8 +210,8 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
-  const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
   if (flow.is_steady && flow.times_formed > LONG) dry_below_bottom(layers, flow);
+  const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;

@@ -14,7 +14,7 @@ template <class Visit>
 void WaterSources::visit_joined(const Place& place, Visit visit) const {
   const auto [k, i] = place;
   const auto look = [&](std::size_t layer, int cell) {
-    visit(Place{layer, cell}, layers_[layer].sill(cell));
+    if (!layers_[layer].runs_dry(cell)) visit(Place{layer, cell}, layers_[layer].sill(cell));
   };
   layers_[k].visit_beside(i, [&, k = k](int neighbour, double, bool) { look(k, neighbour); });
   if (k > 0 && layers_.down(k - 1, i) != 0) look(k - 1, i);
