@@ -98,7 +98,7 @@ struct FLOWDATA {
   /// Half of a cell gets into the way of what falls onto it while its head passes this many films
   /// below the top. In a step that takes long it comes in more gently. Each width lasts a while,
   /// since heads that rest there move with it.
-  double hair() const { return 0.3 * std::pow(16, std::min(times_formed / 15, 2)); }
+  double hair() const { return 0.3 * std::pow(4, std::min(times_formed / 6, 3)); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }
