@@ -79,19 +79,39 @@ void add_storage_of_bodies(const GRIDDATA& grid, const FlowLayer& layer, int row
       });
 }
 
+/// A film hardly stores anything, but with the yield of a whole water table it would hold the heads
+/// that move with it in a full layer below. So its storage follows its level, and the head but a
+/// little.
+void spare_films(FlowLayer& layer, int row, const CellRow& cells, const double* without_storage) {
+  constexpr double LITTLE = 0.01;
+  const double* water = layer.tables.water.slice(row).data();
+  const float* film = layer.tables.film.slice(row).data();
+  double* spared = layer.tables.spared.slice(row).data();
+  for (std::ptrdiff_t i = 0; i < cells.size; ++i) {
+    const bool is_film = cells.IBOUND[i] > 0 && water[i] < double(film[i]);
+    spared[i] = is_film ? (1 - LITTLE) * (without_storage[i] - cells.CELLDIAG[i]) : 0;
+    cells.CELLDIAG[i] += spared[i];
+    cells.CELLRHS[i] += spared[i] * cells.head[i];
+  }
+}
+
 }  // namespace
 
 void add_cell_terms(GRIDDATA& grid, FLOWDATA& flow, int KPERIOD, float DELT) {
   const bool transient = grid.SSFLAG(KPERIOD) == 0;
   const double per_time = transient ? 1 / double(DELT) : 0;  // a steady period may have no length
-  for (const FlowLayer& layer : flow.layers)
+  std::vector<double> without_storage;
+  for (FlowLayer& layer : flow.layers)
     for (int r = 1; r <= grid.NROWS; ++r) {
       const int k = layer.number;
       const CellRow cells = cells_of_row(grid, k, r);
+      const bool spares = layer.tables.has_films && !layer.tables.spared.empty();
+      if (spares) without_storage.assign(cells.CELLDIAG, cells.CELLDIAG + cells.size);
       if (transient && layer.bodies != nullptr)
         add_storage_of_bodies(grid, layer, r, cells, per_time);
       else if (transient)
         add_storage(layer, r, cells, per_time);
+      if (spares) spare_films(layer, r, cells, without_storage.data());
       fade_films(grid, flow, k, r);
       if (!layer.tables.fall.empty()) let_water_down(grid, flow, k, r);
     }

@@ -55,6 +55,10 @@ struct LayerCells {
   double uptake(int i) const {
     return layer.tables.uptake.empty() ? 0 : double(layer.tables.uptake.data()[i]);
   }
+  /// What it stores besides CELLDIAG, for each unit that its level rises.
+  double spared(int i) const {
+    return layer.tables.spared.empty() ? 0 : layer.tables.spared.data()[i];
+  }
   /// What conducts sideways; a film as if it were whole.
   double thickness(int i, double depth) const {
     return std::max(layer.open_top ? depth : std::min(depth, height(i)), film(i));

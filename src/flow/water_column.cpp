@@ -72,8 +72,10 @@ void WaterColumn::read(std::size_t k) {
   cell.face_count = 0;
   if (!cell.is_active) return;
   cell.height = layer.layer.open_top ? 1E30 : layer.height(i_);
-  cell.per_depth = -layer.CELLDIAG[i_];
-  cell.own = layers_.own_CELLRHS(k, i_) + cell.per_depth * double(layer.bottom[i_]);
+  const double spared = layer.spared(i_);
+  cell.per_depth = spared - layer.CELLDIAG[i_];
+  cell.own = layers_.own_CELLRHS(k, i_) - layer.CELLDIAG[i_] * double(layer.bottom[i_]);
+  if (spared != 0) cell.own -= spared * layer.water[i_];
   // What the solver has left is its to solve.
   cell.fixed = cell.own - (now_.is_solved ? layers_.rest(k, i_) : 0);
   cell.film = cell.water = cell.uptake = cell.more_storage = 0;

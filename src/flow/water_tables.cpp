@@ -109,6 +109,8 @@ void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer) 
   }
   if (layer.number == 1 || !(layer.free_fall || flow.layer(layer.number - 1).rebuilt)) return;
   make_room(tables.fall, tables.joined);
+  if (!layer.rebuilt && !flow.layer(layer.number - 1).tables.film.empty())
+    make_room(flow.layer(layer.number - 1).tables.spared);
   if (layer.spares_half) make_room(tables.free);
 }
 

@@ -34,7 +34,10 @@ struct WaterTables {
   Array2<std::uint8_t> lacks;   ///< how many times the cell has lacked water
   Array2<std::uint8_t> wetted;  ///< whether it has been wetted: once is enough
   Array2<float> uptake;         ///< what roots would take from a whole film; empty without any
-  bool has_films = false;       ///< or had some in this run
+  /// By how much more the cell stores than CELLDIAG says, for each unit that its level rises; empty
+  /// where no layer without a water table lies beneath.
+  Array2<double> spared;
+  bool has_films = false;  ///< or had some in this run
 
   // Of the way from the cells above (way_down.hpp); empty where the heads alone tell what flows.
   Array2<double> fall;   ///< what comes besides CONDVERT x difference of heads
