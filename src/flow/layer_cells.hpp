@@ -100,6 +100,15 @@ struct LayerStack : std::vector<LayerCells> {
   LayerStack(const GRIDDATA& grid, const FLOWDATA& flow) {
     reserve(flow.layers.size());
     for (const FlowLayer& layer : flow.layers) emplace_back(grid, layer);
+    if (!grid.LAKES.empty()) stages_.assign(std::size_t(grid.NCELLS), NO_SOURCE);
+    for (const LakeInGround& lake : grid.LAKES)
+      for (const LakeInGround::Cell& cell : lake.cells)
+        stages_[std::size_t(cell.number - 1)] = cell.stage;
+  }
+  /// Of the lake beside a cell. Lakes join the equations apart from CELLDIAG and CELLRHS.
+  double stage(std::size_t layer, int i) const {
+    return stages_.empty() ? NO_SOURCE
+                           : stages_[layer * std::size_t((*this)[0].count) + std::size_t(i)];
   }
   /// Conductance from a cell to the one below; 0 if either takes no part in the flow.
   double down(std::size_t layer, int i) const {
@@ -120,8 +129,11 @@ struct LayerStack : std::vector<LayerCells> {
     const LayerCells& cells = (*this)[layer];
     if (cells.IBOUND[i] <= 0) return cells.IBOUND[i] < 0 ? cells.head[i] : NO_SOURCE;
     const double CELLRHS = own_CELLRHS(layer, i), rounding = 1E-12 * std::fabs(cells.CELLRHS[i]);
-    if (cells.CELLDIAG[i] == 0) return CELLRHS < -rounding ? RAIN : NO_SOURCE;
-    const double level = CELLRHS / cells.CELLDIAG[i];
+    double level = stage(layer, i);
+    if (cells.CELLDIAG[i] != 0)
+      level = std::max(level, CELLRHS / cells.CELLDIAG[i]);
+    else if (CELLRHS < -rounding)
+      return RAIN;
     return level > cells.sill(i) ? level : NO_SOURCE;
   }
   /// What the last equations would let out of a cell at these heads: the solver has left it.
@@ -134,4 +146,7 @@ struct LayerStack : std::vector<LayerCells> {
     if (layer + 1 < size()) sum += down(layer, i) * (head - (*this)[layer + 1].head[i]);
     return sum;
   }
+
+ private:
+  std::vector<double> stages_;  ///< layer by layer; empty without a lake
 };
