@@ -69,16 +69,17 @@ std::vector<double> slope_under_rain(const std::vector<double>& bottoms, double 
 }  // namespace
 
 // A river at 3, and ground above it without rain. Water stands at 3 where the base is lower; all
-// else is dry, also the whole layer above.
+// else is dry, also the whole layer above, and a hollow behind a hill.
 TEST(PlainGround, IsDryAboveTheWater) {
   ModelGrid grid;
   grid.layers = 2;
   grid.top = 30;
   grid.bottoms = {20, -1};
-  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 5*1"};
-  grid.layer_heads = {"CONSTANT 25", "INTERNAL 1 (FREE) -1\n3 5*25"};
-  const std::vector<double> bottoms{0, 1, 2.5, 4, 6, 7};
-  const std::vector<double> expected{DRY, DRY, DRY, DRY, DRY, DRY, 3, 3, 3, DRY, DRY, DRY};
+  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 7*1"};
+  grid.layer_heads = {"CONSTANT 25", "INTERNAL 1 (FREE) -1\n3 7*25"};
+  const std::vector<double> bottoms{0, 1, 2.5, 4, 6, 7, 1.5, 2};
+  std::vector<double> expected(16, DRY);
+  std::fill_n(expected.begin() + 8, 3, 3.0);
   const std::string layer = "CONSTANT 5\nCONSTANT 0.5\n";
   const Packages packages{
       {"LPF", "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\n" + layer + layer},
@@ -345,4 +346,27 @@ TEST(PlainGround, GoesOnFromSavedFilms) {
     const std::vector<double> below = model.saved_heads()[1].values;
     heads.insert(heads.end(), below.begin(), below.end());
   }
+}
+
+// Sand has drained into gravel that is always full. Only films are left of its water, so that the
+// gravel, which stores next to nothing, stands at the river's level.
+TEST(PlainGround, LeavesAFullLayerAtRestBelowADrainedOne) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 12;
+  grid.delr = grid.delc = 200;
+  grid.top = 20;
+  grid.bottoms = {10, 0};
+  grid.ibound = {"CONSTANT 1", "INTERNAL 1 (FREE) -1\n-1 11*1"};
+  grid.layer_heads = {"CONSTANT 10.5", "INTERNAL 1 (FREE) -1\n4 11*10.5"};
+  grid.periods = {"3000 100 1 TR"};
+  Model model(grid);
+  model.package("LPF",
+                "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 20\nCONSTANT 0.01\nCONSTANT 1E-5\n"
+                "CONSTANT 0.2\nCONSTANT 50\nCONSTANT 1\nCONSTANT 1E-5\n");
+  model.package("PCG", "200 50 1\n1E-3 1 1 2 0 0 1\n");
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  EXPECT_THAT(std::vector<double>(heads.begin() + 12, heads.end()),
+              testing::Each(testing::DoubleNear(4, 5E-3)));
 }

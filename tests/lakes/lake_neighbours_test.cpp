@@ -182,6 +182,24 @@ TEST(LakesInAnAquifer, KeepTheirCellsWhileTheyLast) {
   EXPECT_GT(layers[2].values[1], layers[2].values[2]);  // a water table
 }
 
+// Only a lake feeds the steady ground beneath it, which is full. Its rain of 1 flows on to a river
+// at 12: 0.015 x 10 x (h - 12).
+TEST(LakesInAnAquifer, FeedTheGroundBelowThem) {
+  ModelGrid grid = row_of_lakes("-1 1");
+  grid.columns = 2;
+  grid.heads = "CONSTANT 12";
+  Model model(grid);
+  model.package("LPF",
+                "50 -888 0\n2*1\n2*0\n2*1\n2*0\n2*0\nCONSTANT 0.015\nCONSTANT 1\nCONSTANT 0.015\n"
+                "CONSTANT 1\n");
+  model.package("PCG", "50 30 1\n1e-7 1e-6 1 0 0 0 1\n");
+  model.package("LAK",
+                "1 50\n1 100 1E-8\n13 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n0 1\nCONSTANT 0\n"
+                "CONSTANT 0.1\nCONSTANT 0.1\n0\n1E-4 0 0 0\n");
+  model.run_well();
+  EXPECT_NEAR(model.heads()[3], 12 + 1 / (0.015 * 10), 1e-4);
+}
+
 // An island of one cell in a lake of one layer has no neighbour but the lake: its recharge of 1
 // passes four banks, each of 0.1 x 100 for a unit of thickness beside half a cell of 2.
 TEST(LakesInAnAquifer, HoldTheirIslands) {

@@ -135,6 +135,28 @@ TEST_P(EverySolver, SaysWhereAModelWithoutASolutionFails) {
       << text.substr(text.size() - std::min<std::size_t>(text.size(), 3000));
 }
 
+// A well of 1E-7 behind a cell that conducts a billionth of what the others do. All of it flows
+// through each face, so that the heads follow one by one: 50 / 100 x 2 T T' / (T + T') conducts.
+TEST(Solvers, FindHeadsThatHangByAThread) {
+  const std::vector<double> K{50, 1e-8, 50, 50, 50};
+  for (const auto& [solver, input] : std::vector<std::pair<std::string, std::string>>{
+           {"PCG", "50 50 1\n1e-7 1e-12 1 2 0 0 1\n"}, {"DE4", "20 0 0 0\n3 0 1 1e-7 1\n"}}) {
+    ModelGrid grid = strip(1, 10, 10);
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 4*1"};
+    Model model(grid);
+    model.package("LPF", "50 0 0\n0\n0\n1\n0\n0\nINTERNAL 1 (FREE) -1\n50 1e-8 3*50\nCONSTANT 1\n");
+    model.package("WEL", "1 0\n1\n1 1 5 1e-7\n");
+    model.package(solver, input);
+    model.run_well();
+    std::vector<double> expected{10};
+    for (std::size_t i = 1; i < K.size(); ++i) {
+      const double T = 10 * K[i - 1], other = 10 * K[i];
+      expected.push_back(expected.back() + 1e-7 / (T * other / (T + other)));
+    }
+    EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1e-4), expected)) << solver;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Solvers, EverySolver, ::testing::ValuesIn(SOLVERS),
                          [](const auto& test) { return test.param.name; });
 
