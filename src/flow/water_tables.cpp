@@ -25,20 +25,14 @@ void begin(GRIDDATA& grid, FlowLayer& layer) {
       HNEW[i] = std::max(HNEW[i], double(cells.bottom[i]) + cells.film(i));
 }
 
-/// Puts the levels of a layer in the place of the heads. Those of a damped solver go but a part of
-/// the way.
+/// Puts the levels of a layer in the place of the heads. Damping is for heads alone: levels that go
+/// a part of their way don't pass on what comes.
 void apply(const WaterLevels& levels, GRIDDATA& grid, FlowLayer& layer) {
   const LayerCells cells(grid, layer);
-  const double damping = grid.SOLVED.empty() ? 1 : grid.DAMPING;
-  if (cells.water == nullptr && damping != 1) return;
   double *HNEW = grid.HNEW.slice(layer.number).data(), *water = layer.tables.water.data();
   for (int i = 0; i < cells.count; ++i) {
     if (cells.IBOUND[i] <= 0 || (!levels.has(i) && !cells.runs_dry(i))) continue;
-    double depth = levels.depth(std::size_t(layer.number - 1), i);
-    if (cells.runs_dry(i))
-      depth = 0;
-    else if (damping != 1)
-      depth = water[i] + damping * (depth - water[i]);
+    const double depth = cells.runs_dry(i) ? 0 : levels.depth(std::size_t(layer.number - 1), i);
     const double bottom = double(cells.bottom[i]);
     HNEW[i] = bottom + depth;
     if (water == nullptr) continue;

@@ -280,7 +280,6 @@ namespace {
 
 /// Water tables have to know what damped heads would be.
 void keep_solution(GRIDDATA& grid, const Stencil& a, const CellArray<double>& x, double factor) {
-  grid.DAMPING = factor;
   if (factor != 1 && grid.SOLVED.empty()) grid.SOLVED.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
   if (grid.SOLVED.empty()) return;
   std::copy(grid.HNEW.begin(), grid.HNEW.end(), grid.SOLVED.begin());

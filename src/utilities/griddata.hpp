@@ -51,7 +51,6 @@ struct GRIDDATA {
   Array3<double> HNEW;      ///< current head
   Array3<double> HPREV;     ///< head at the start of the time step
   Array3<double> SOLVED;    ///< heads before a solver has damped their changes; empty if it doesn't
-  double DAMPING = 1;       ///< the part of the changes that it made
   Array3<double> CELLDIAG;  ///< coefficient of the cell's own head, without the conductances
   Array3<double> CELLRHS;
 
