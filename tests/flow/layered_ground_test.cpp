@@ -87,8 +87,9 @@ struct Ground {
   }
 };
 
-std::string pcg(int calls, double closure) {
-  return std::to_string(calls) + " 50 1\n" + std::to_string(closure) + " 0.01 1 2 0 0 1\n";
+std::string pcg(int calls, double closure, double damping = 1) {
+  return std::to_string(calls) + " 50 1\n" + std::to_string(closure) + " 0.01 1 2 0 0 " +
+         std::to_string(damping) + "\n";
 }
 
 }  // namespace
@@ -134,18 +135,22 @@ TEST(LayeredGround, CarriesItsRainInTheGravel) {
 // is dry at the end of a month, and a coarse criterion moves no head by more than ten times
 // itself.
 TEST(LayeredGround, HasItsSeasonsWithAnyClosure) {
-  constexpr int MONTHS = 24, CALLS = 30;
+  constexpr int MONTHS = 24;
+  const struct {
+    int calls;  ///< at most
+    double closure, damping;
+  } solvers[] = {{30, 1E-5, 1}, {30, 1E-4, 1}, {30, 1E-3, 1}, {20, 1E-3, 0.6}};
   Ground ground{{}, 5, 7, false, 10, 3};
   for (int i = 0; i < 20; ++i) ground.joint.push_back(12 * i + 5 * std::sin(2.0 * i));
   std::string rain = "1 50\n";
   for (int month = 0; month < MONTHS; ++month)
     rain += month % 12 < 6 ? "0\nCONSTANT 0.002\n" : "0\nCONSTANT 0\n";
   std::vector<SavedRecord> strict;
-  for (const double closure : {1E-5, 1E-4, 1E-3}) {
-    SCOPED_TRACE(closure);
+  for (const auto& [calls, closure, damping] : solvers) {
+    SCOPED_TRACE(std::to_string(closure) + " " + std::to_string(damping));
     Model model = ground.model(1, std::vector<std::string>(MONTHS, "30 1 1 TR"));
     model.package("RCH", rain);
-    model.package("PCG", pcg(CALLS, closure));
+    model.package("PCG", pcg(calls, closure, damping));
     model.run_well();
     for (const SavedRecord& flows : model.saved_flows()) {
       if (flows.text != "RECHARGE") continue;
