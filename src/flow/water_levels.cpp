@@ -60,8 +60,18 @@ WaterLevels levels_of_heads(const LayerStack& layers) {
   return levels;
 }
 
+/// Whether a head has fallen to its bottom in this time step.
+bool some_are_empty(const LayerStack& layers) {
+  for (const LayerCells& cells : layers)
+    for (int i = 0; i < cells.count && cells.water != nullptr; ++i)
+      if (cells.runs_dry(i) || (cells.IBOUND[i] > 0 && cells.depth(i) <= cells.film(i)))
+        return true;
+  return false;
+}
+
 /// A steady step dries what no water can reach. Returns whether there was any.
 bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
+  if (!some_are_empty(layers)) return false;
   WaterSources sources(layers);
   bool some_dry = false;
   for (std::size_t k = 0; k < layers.size(); ++k) {

@@ -90,15 +90,15 @@ void WaterSources::pour(const Place& source) {
 
 bool WaterSources::gets_rain(std::size_t layer, int i) {
   if (gets_rain_.empty()) follow_rain();
-  return gets_rain_[number({layer, i})] != 0;
+  return gets_rain_[index({layer, i})] != 0;
 }
 
-/// Along the bottoms.
+/// It runs down along the bottoms.
 void WaterSources::follow_rain() {
   gets_rain_.resize(layers_.size() * std::size_t(layers_[0].count));
   std::vector<Place> front;
   const auto rain_on = [&](const Place& place) {
-    if (std::exchange(gets_rain_[number(place)], std::uint8_t(1)) == 0) front.push_back(place);
+    if (std::exchange(gets_rain_[index(place)], std::uint8_t(1)) == 0) front.push_back(place);
   };
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i)

@@ -1,7 +1,8 @@
 // Where water can come from in a steady step. A cell whose head has fallen to its bottom waits for
-// water if some can reach it; else it is dry at once.
+// water if some can reach it. What none can reach is dry at once, whatever stands there.
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "flow/layer_cells.hpp"
@@ -27,14 +28,14 @@ class WaterSources {
   void flood(const Place& source, double level);
   void pour(const Place& source);
   void follow_rain();
-  std::size_t number(const Place& place) const {
+  std::size_t index(const Place& place) const {
     return place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell);
   }
-  int& reached(const Place& place) { return reached_[number(place)]; }
+  int& reached(const Place& place) { return reached_[index(place)]; }
 
   const LayerStack& layers_;
   static constexpr int FLOODED = -1;
   std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1
   int rains_ = 0;
-  std::vector<std::uint8_t> gets_rain_;
+  std::vector<std::uint8_t> gets_rain_;  ///< empty until somebody asks
 };

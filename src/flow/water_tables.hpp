@@ -7,7 +7,8 @@
 // (water_levels.hpp); elsewhere it follows the head. Water thinner than a film takes what comes
 // like a whole film, but gives the less the thinner it is, beside, below and to roots. So what only
 // drains thins out, and is back with the next rain. Two kinds of cells run dry:
-//   - In a steady step, which stores nothing, those that no water can reach (water_sources.hpp).
+//   - In a steady step, which stores nothing, those that no water can reach (water_sources.hpp),
+//     and in the end those whose heads stay below their bottoms.
 //   - Those whose wells and boundaries want more than there is. They keep a little, and go the
 //     third time in a time step, the lowest first.
 #pragma once
