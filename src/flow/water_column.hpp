@@ -40,7 +40,7 @@ class WaterColumn {
         now_(now),
         levels_(levels),
         cells_(layers.size()),
-        least_(now.per_time > 0 ? 1E-10 : 5E-8) {}
+        least_(now.per_time > 0 ? 1E-12 : 5E-8) {}
   /// Finds the depths of a column. What came in from higher ones still comes.
   void balance(int column);
   /// Whether packages want more from a cell than it gets.
