@@ -93,7 +93,7 @@ bool WaterSources::gets_rain(std::size_t layer, int i) {
   return gets_rain_[index({layer, i})] != 0;
 }
 
-/// It runs down along the bottoms.
+/// It runs down along the bottoms, and over those that it stands above.
 void WaterSources::follow_rain() {
   gets_rain_.resize(layers_.size() * std::size_t(layers_[0].count));
   std::vector<Place> front;
@@ -106,9 +106,10 @@ void WaterSources::follow_rain() {
   while (!front.empty()) {
     const Place place = front.back();
     front.pop_back();
-    const double sill = layers_[place.layer].sill(place.cell);
+    const LayerCells& cells = layers_[place.layer];
+    const double level = std::max(cells.sill(place.cell), cells.head[place.cell]);
     visit_joined(place, [&](const Place& next, double over) {
-      if (over < sill) rain_on(next);
+      if (over < level) rain_on(next);
     });
   }
 }

@@ -370,3 +370,21 @@ TEST(PlainGround, LeavesAFullLayerAtRestBelowADrainedOne) {
   EXPECT_THAT(std::vector<double>(heads.begin() + 12, heads.end()),
               testing::Each(testing::DoubleNear(4, 5E-3)));
 }
+
+// Rain of 10 reaches a cell that hardly drains. Its water rises over the bottom of the next one, at
+// 3, and leaves there, too: the outlets take 1 and 2 x (head - 1), and between them flow
+// 5 x 2 a b / (a + b) x (difference of heads) with the depths a and b. A hill nearby is dry.
+TEST(PlainGround, LetsRainRiseToAHigherOutlet) {
+  ModelGrid grid;
+  grid.top = 30;
+  grid.heads = "CONSTANT 20";
+  Row model(grid, {3, 0, 0, 19});
+  model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 5\nCONSTANT 1\n");
+  model.package("RCH", "1 0\n0\nINTERNAL 1 (FREE) -1\n0 0 0.001 0\n");
+  model.package("GHB", "2 0\n2\n1 1 1 1 2\n1 1 2 1 1\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  const double h = model.heads()[0], b = h - 3, a = model.heads()[1];
+  EXPECT_NEAR(1 * (a - 1) + 2 * (h - 1), 10, 1E-4);
+  EXPECT_NEAR(5 * 2 * a * b / (a + b) * (a - h), 2 * (h - 1), 1E-4);
+}
