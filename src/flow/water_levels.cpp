@@ -85,16 +85,17 @@ bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
   return some_dry;
 }
 
-/// Heads that stay below the bottom of a cell tell that it is dry, unless rain comes to it: that
-/// has to leave.
-void dry_below_bottom(const LayerStack& layers, FLOWDATA& flow) {
+/// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless rain
+/// comes to them, which has to leave.
+void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
+  constexpr double FAR = 0.5, CLOSE = 100;  // of the level; films
   WaterSources sources(layers);
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
     for (int i = 0; i < cells.count && cells.water != nullptr; ++i) {
-      const bool is_below = cells.IBOUND[i] > 0 && cells.depth(i) < -cells.film(i);
-      if (is_below && !cells.runs_dry(i) && !sources.gets_rain(k, i))
-        ++flow.layers[k].tables.lacks.data()[i];
+      if (cells.IBOUND[i] <= 0 || cells.runs_dry(i)) continue;
+      const bool creeps = cells.depth(i) < std::min(FAR * cells.water[i], CLOSE * cells.film(i));
+      if (creeps && !sources.gets_rain(k, i)) ++flow.layers[k].tables.lacks.data()[i];
     }
   }
 }
@@ -220,7 +221,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
-  if (flow.is_steady && flow.times_formed > LONG) dry_below_bottom(layers, flow);
+  if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
   const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty() && !some_dry) return {};
