@@ -105,10 +105,13 @@ struct LayerStack : std::vector<LayerCells> {
       for (const LakeInGround::Cell& cell : lake.cells)
         stages_[std::size_t(cell.number - 1)] = cell.stage;
   }
+  /// A cell's place in arrays that hold one layer after another.
+  std::size_t index(std::size_t layer, int i) const {
+    return layer * std::size_t((*this)[0].count) + std::size_t(i);
+  }
   /// Of the lake beside a cell. Lakes join the equations apart from CELLDIAG and CELLRHS.
   double stage(std::size_t layer, int i) const {
-    return stages_.empty() ? NO_SOURCE
-                           : stages_[layer * std::size_t((*this)[0].count) + std::size_t(i)];
+    return stages_.empty() ? NO_SOURCE : stages_[index(layer, i)];
   }
   /// Conductance from a cell to the one below; 0 if either takes no part in the flow.
   double down(std::size_t layer, int i) const {

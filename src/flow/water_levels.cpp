@@ -70,9 +70,8 @@ bool some_are_empty(const LayerStack& layers) {
 }
 
 /// A steady step dries what no water can reach. Returns whether there was any.
-bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
+bool dry_without_source(const LayerStack& layers, WaterSources& sources, FLOWDATA& flow) {
   if (!some_are_empty(layers)) return false;
-  WaterSources sources(layers);
   bool some_dry = false;
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
@@ -87,9 +86,8 @@ bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
 
 /// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless rain
 /// comes to them, which has to leave.
-void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
+void dry_what_creeps(const LayerStack& layers, WaterSources& sources, FLOWDATA& flow) {
   constexpr double FAR = 0.5, CLOSE = 100;  // of the level; films
-  WaterSources sources(layers);
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
     for (int i = 0; i < cells.count && cells.water != nullptr; ++i) {
@@ -221,8 +219,9 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
-  if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
-  const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
+  WaterSources sources(layers);
+  if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, sources, flow);
+  const bool some_dry = flow.is_steady && dry_without_source(layers, sources, flow);
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;

@@ -28,9 +28,7 @@ class WaterSources {
   void flood(const Place& source, double level);
   void pour(const Place& source);
   void follow_rain();
-  std::size_t index(const Place& place) const {
-    return place.layer * std::size_t(layers_[0].count) + std::size_t(place.cell);
-  }
+  std::size_t index(const Place& place) const { return layers_.index(place.layer, place.cell); }
   int& reached(const Place& place) { return reached_[index(place)]; }
 
   const LayerStack& layers_;

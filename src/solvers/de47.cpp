@@ -135,7 +135,8 @@ void number_equations(DE4DATA& de4) {
   de4.NLOWEQ = count - de4.NUPEQ;
 }
 
-/// Collects the upper equations. Returns the width of the widest among the lower ones.
+/// Collects the upper equations, and the sums of all. Returns the width of the widest among the
+/// lower ones.
 int collect_upper_equations(DE4DATA& de4) {
   const Stencil& a = de4.matrix;
   const CellArray<int>& number = de4.CELLEQNUM;
@@ -223,7 +224,7 @@ bool eliminate(DE4DATA& de4, const GRIDDATA& grid, int KITERNO) {
     for (const DE4DATA::Coupling& a : upper) {
       const float multiple = a.coefficient / upper.diagonal;
       sums[std::size_t(a.equation)] += double(multiple) * de4.sums[std::size_t(equation - 1)];
-      for (const DE4DATA::Coupling* b = &a; b != upper.end(); ++b)
+      for (const DE4DATA::Coupling* b = &a + 1; b != upper.end(); ++b)
         lower(a.equation, b->equation) -= multiple * b->coefficient;
     }
   }
