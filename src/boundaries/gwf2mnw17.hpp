@@ -48,7 +48,9 @@ struct MultiNodeWell {
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
-  bool held_back = false;     ///< whether its limit has cut the rate in this time step
+  double missing = 0;         ///< of its rate, by the last solution with this level
+  double further = 1;         ///< how much further the level has to go than its cells tell
+  bool keeps_level = false;   ///< whether they do so to the end of the time step
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
 
@@ -159,6 +161,9 @@ void update_conductances(MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell
 /// Works out what follows from the new heads: the rates of a well at a fixed level, the level of
 /// one with given rates.
 void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well);
+/// Where no limit holds a well back, it has its rate to the last digit. Its level in the equations
+/// only comes as close as the heads.
+void complete_rate(MNWDATA& mnw, MultiNodeWell& well);
 /// Writes the first lines of the result files.
 void start_result_files(const MNWDATA& mnw);
 /// Names the wells in the result files before the run begins.

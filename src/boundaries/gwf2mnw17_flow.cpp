@@ -70,7 +70,7 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
     limited = (well.level - well.limit) * rate > 0;
     // A limit that would turn the flow around shuts the well. Heads that its full rate has drawn
     // down cannot tell: all wells of a busy region would shut, and open again, together.
-    if (limited && well.held_back && response.rate_at(well.limit) / rate < 1E-5) {
+    if (limited && well.keeps_level && response.rate_at(well.limit) / rate < 1E-5) {
       limited = false;
       rate = 0;
       well.level = response.level_at(rate);
@@ -89,10 +89,45 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   return limited;
 }
 
+/// The ground around a well gives way, too, so that a fixed level has to go further than its own
+/// cells tell. How much further shows by what the last way has left of the missing rate.
+void go_further(MultiNodeWell& well, double from, double missing) {
+  constexpr double LEAST = 1, MOST = 5, MOST_LEFT = 0.95;
+  if (!well.fixed_level) {
+    well.missing = 0;
+    well.further = 1;
+    return;
+  }
+  if (well.missing != 0)
+    well.further =
+        std::clamp(well.further / (1 - std::min(missing / well.missing, MOST_LEFT)), LEAST, MOST);
+  well.missing = missing;
+  well.level = from + well.further * (well.level - from);
+  if ((well.level - well.limit) * well.desired > 0) well.level = well.limit;
+}
+
 /// What a node gives its cell: its rate, or what follows from the well's level.
 BoundaryTerm node_term(const WellNode& node, const MultiNodeWell& well) {
   if (!well.fixed_level) return {0, node.rate};
   return {node.conductance + node.slope, node.conductance * well.level + node.slope * node.head};
+}
+
+/// Whether the conductance of a node follows the water table.
+bool has_water_table(const GRIDDATA& grid, const WellNode& node) {
+  const auto [k, r, c] = grid.cell_at(node.cell);
+  return grid.LAYTHEAD(k) != 0 && node.radius >= 0 && node.head < double(grid.top(k)(c, r));
+}
+
+/// Whether a node draws the head of its cell down by much of the water there.
+bool could_empty_a_cell(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+  constexpr double MUCH = 0.2;
+  const auto nodes = mnw.nodes_of(well);
+  return std::any_of(nodes.begin(), nodes.end(), [&](const WellNode& node) {
+    const auto [k, r, c] = grid.cell_at(node.cell);
+    return node.conductance > 0 && has_water_table(grid, node) &&
+           -node.rate * head_per_rate(grid, {k, r, c}) >
+               MUCH * (node.head - double(grid.bottom(k)(c, r)));
+  });
 }
 
 /// A well that stands at its limit takes less from a cell whose water thins. Without that slope a
@@ -101,9 +136,7 @@ void find_slope(const GRIDDATA& grid, const MultiNodeWell& well, bool limited, W
   const auto [k, r, c] = grid.cell_at(node.cell);
   node.head = grid.HNEW(c, r, k);
   const double water = node.head - double(grid.bottom(k)(c, r));
-  const bool follows_head =
-      grid.LAYTHEAD(k) != 0 && node.radius >= 0 && node.head < double(grid.top(k)(c, r));
-  node.slope = limited && follows_head && water > 0
+  node.slope = limited && has_water_table(grid, node) && water > 0
                    ? std::max(node.conductance * (node.head - well.level) / water, 0.0)
                    : 0;
 }
@@ -180,28 +213,32 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
-    if (KITERNO <= 1) well.held_back = false;
+    if (KITERNO <= 1) well.keeps_level = well.fixed_level = false;
     const bool has_several_nodes = well.first < well.last;
     // At first several nodes share the rate by their conductances alone: the best guess where no
     // iteration follows that could correct how much their cells give way.
     const bool gives_way = KITERNO > 1 || !has_several_nodes;
+    const double level = well.level;
+    double missing = well.desired;
     for (WellNode& node : mnw.nodes_of(well)) {
-      if (KITERNO <= 2)
-        node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
+      missing -= node.rate;
+      node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
       // A cell that has only now been wetted had no head.
       if (node.solved == double(current<BASDATA>().HDRYCELL))
         node.solved = grid.HNEW.flat()(node.cell);
       node.rest_head = node.solved - node.head_per_rate * node.rate;
     }
     const bool limited = estimate_rates(mnw, grid, well);
+    for (WellNode& node : mnw.nodes_of(well)) find_slope(grid, well, limited, node);
+    if (!limited) go_further(well, level, missing);
     // At its limit a well stands at that level. Then its level is held to the end of the step:
     // where wells are the only way out for the water, no heads would belong to their rates. Others
     // have their rate; but how several nodes share it depends on their heads, and strong wells
-    // would swing. So they take turns.
-    well.held_back |= limited && KITERNO > 1;
-    const bool takes_turns = has_several_nodes && KITERNO % 2 == 0;
-    for (WellNode& node : mnw.nodes_of(well)) find_slope(grid, well, limited, node);
-    well.fixed_level = KITERNO > 1 && KITERNO < mnw.MNWITMAX && (well.held_back || takes_turns);
+    // would swing. So they take turns, unless a node could empty its cell.
+    well.keeps_level |=
+        (KITERNO > 1 && limited) || (has_several_nodes && could_empty_a_cell(mnw, grid, well));
+    const bool takes_turns = KITERNO > 1 && has_several_nodes && !well.fixed_level;
+    well.fixed_level = KITERNO < mnw.MNWITMAX && (well.keeps_level || takes_turns);
     add_to_equations(mnw, grid, well);
   }
 }
@@ -222,4 +259,17 @@ void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) 
     well.level = grid.HNEW.flat()(mnw.MNWTAB(well.last).cell);
   else if (!well.fixed_level)
     well.level = CL / C;
+}
+
+void complete_rate(MNWDATA& mnw, MultiNodeWell& well) {
+  constexpr double CLOSE = 0.01;  // of the rate
+  if (!well.fixed_level || well.level == well.limit) return;
+  double missing = well.desired, C = 0;
+  for (const WellNode& node : mnw.nodes_of(well)) {
+    missing -= node.rate;
+    C += node.conductance;
+  }
+  if (C == 0 || std::fabs(missing) > CLOSE * std::fabs(well.desired)) return;
+  well.level += missing / C;
+  for (WellNode& node : mnw.nodes_of(well)) node.rate += missing * node.conductance / C;
 }

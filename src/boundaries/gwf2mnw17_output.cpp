@@ -302,7 +302,10 @@ void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const BASDATA& bas = select<BASDATA>(GRIDNUM);
-  for (MultiNodeWell& well : mnw.wells) take_solved_heads(mnw, grid, well);
+  for (MultiNodeWell& well : mnw.wells) {
+    take_solved_heads(mnw, grid, well);
+    complete_rate(mnw, well);
+  }
   average_quality(mnw);
   FlowReport report("             MNW", mnw.IMNWCB, KSTEP, KPERIOD);
   report.begin_list(mnw.NMNWNODE, {});

@@ -249,6 +249,42 @@ TEST(MultiNodeWells, AtTheirLimitTakeWhatThereIs) {
               testing::Pointwise(testing::DoubleNear(1E-4), expected));
 }
 
+// Between specified heads, 2 or 3 above the base of the upper layer. Its conductance follows the
+// water table, so that a fixed share of the rate would empty the cell. What comes from both sides
+// leaves through the well, which has one level.
+TEST(MultiNodeWells, DontEmptyCellsThatCanGiveTheirShare) {
+  const double K = 10, shape = 2 * PI / std::log(28 / std::sqrt(2.0) / 0.2);
+  const struct { double water, lower_K, rate; } CASES[] = {{2, 10, 2000}, {3, 5, 2000}};
+  for (const auto& [water, lower_K, rate] : CASES)
+    for (const char* solver : {"PCG", "SIP"}) {
+      SCOPED_TRACE(std::to_string(water) + " " + solver);
+      ModelGrid grid;
+      grid.layers = 2;
+      grid.columns = 3;
+      grid.delr = grid.delc = 100;
+      grid.top = 100;
+      grid.bottoms = {50, 0};
+      grid.ibound.assign(2, "INTERNAL 1 (FREE) -1\n-1 1 -1");
+      grid.heads = "CONSTANT " + std::to_string(50 + water);
+      Model model(grid);
+      model.package("LPF",
+                    "50 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 10\nCONSTANT 1E-9\nCONSTANT " +
+                        std::to_string(lower_K) + "\nCONSTANT 1E-9\n");
+      model.package(solver, solver == std::string("PCG") ? "50 50 1\n1E-6 1E-5 1 2 0 0 1\n"
+                                                         : "500 5\n1 1E-6 1 0 1\n");
+      model.package(
+          "MNW1", "2 50\nSKIN\n2\n1 1 2 -" + std::to_string(rate) + " -1 0.2\n2 1 2 0 -1 0.2 MN\n");
+      model.run_well();
+      const std::vector<double> heads = model.heads(), flows = model.flows("MNW");
+      const double left = heads[1] - 50, comes = 2 * K * 2 * left * water / (left + water);
+      EXPECT_GT(left, 0.1);
+      EXPECT_NEAR(-flows[1], comes * (water - left), 0.01);
+      EXPECT_NEAR(flows[1] + flows[4], -rate, 1E-3);
+      EXPECT_NEAR(heads[1] + flows[1] / (shape * K * left),
+                  heads[4] + flows[4] / (shape * lower_K * 50), 2E-3);
+    }
+}
+
 TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
   WellModel model("1 50 0 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n1\n1 1 2 -400 -1 0.1\n");
   model.run_well();
