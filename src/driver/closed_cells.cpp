@@ -35,11 +35,13 @@ bool hold_free_heads(int GRIDNUM) {
   const float* land = grid.top(1).data();
   const int plane = grid.NCOLS * grid.NROWS;
   double comes = 0, room = 0, water = 0;
+  int count = 0;
   bool is_fed = false;
   for (int k = 1, cell = 0; k <= grid.NLAYS; ++k)
     for (int i = 0; i < plane; ++i, ++cell) {
       const int status = grid.IBOUND.data()[cell];
       if (status == 0) continue;
+      ++count;
       if (status < 0 || grid.CELLDIAG.data()[cell] != 0) return false;
       const double head = grid.HNEW.data()[cell];
       comes -= grid.CELLRHS.data()[cell];
@@ -50,10 +52,12 @@ bool hold_free_heads(int GRIDNUM) {
   if (!is_fed) return false;  // all of it drains
   const double store = comes > 0 ? comes / room : -comes / water;
   if (!(store > 0) || std::isinf(store)) return false;
+  const double rise = comes / (store * count);  // on average
   for (int i = 0; i < grid.NCELLS; ++i) {
     if (grid.IBOUND.data()[i] == 0) continue;
     grid.CELLDIAG.data()[i] -= store;
     grid.CELLRHS.data()[i] -= store * grid.HNEW.data()[i];
+    grid.HNEW.data()[i] += rise;
   }
   return true;
 }

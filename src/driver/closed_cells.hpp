@@ -11,7 +11,8 @@ std::string advice_on_closed_cells(int GRIDNUM);
 
 /// In a steady step nothing may hold the heads for the time being: they start below all rivers and
 /// drains, or wells have drained the ground below them. Then gives all cells a store that what
-/// comes in would fill up to about the land, or what is taken would empty. Returns whether it did.
+/// comes in would fill up to about the land, or what is taken would empty. The solvers start from
+/// there: in small sweeps all heads together would take long to rise. Returns whether it did.
 bool hold_free_heads(int GRIDNUM);
 
 /// Whether the solvers have closed with a head that no ground has. The reason why the time step has
