@@ -70,8 +70,9 @@ bool some_are_empty(const LayerStack& layers) {
 }
 
 /// A steady step dries what no water can reach. Returns whether there was any.
-bool dry_without_source(const LayerStack& layers, WaterSources& sources, FLOWDATA& flow) {
+bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
   if (!some_are_empty(layers)) return false;
+  WaterSources sources(layers);
   bool some_dry = false;
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
@@ -86,14 +87,15 @@ bool dry_without_source(const LayerStack& layers, WaterSources& sources, FLOWDAT
 
 /// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless rain
 /// comes to them, which has to leave.
-void dry_what_creeps(const LayerStack& layers, WaterSources& sources, FLOWDATA& flow) {
+void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
   constexpr double FAR = 0.5, CLOSE = 100;  // of the level; films
+  WaterSources sources(layers);
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
     for (int i = 0; i < cells.count && cells.water != nullptr; ++i) {
       if (cells.IBOUND[i] <= 0 || cells.runs_dry(i)) continue;
       const bool creeps = cells.depth(i) < std::min(FAR * cells.water[i], CLOSE * cells.film(i));
-      if (creeps && !sources.gets_rain(k, i)) ++flow.layers[k].tables.lacks.data()[i];
+      if (creeps && !sources.is_fed(k, i)) ++flow.layers[k].tables.lacks.data()[i];
     }
   }
 }
@@ -132,11 +134,13 @@ struct LackingCells {
     }
   }
   /// Where a region wants more than there is, its cells have to go one after another: with each
-  /// that goes, the others get more.
+  /// that goes, the others get more, and have another turn to find it.
   void dry_the_lowest() {
+    constexpr std::size_t PART = 4;  // one in so many
     std::sort(cells.begin(), cells.end(),
               [](const Lacking& a, const Lacking& b) { return a.head < b.head; });
-    for (std::size_t n = 0; 2 * n < cells.size(); ++n) *cells[n].lacks = WaterTables::MOST_LACKS;
+    for (std::size_t n = 0; n < cells.size(); ++n)
+      *cells[n].lacks = WaterTables::MOST_LACKS - (PART * n < cells.size() ? 0 : 2);
   }
 };
 
@@ -219,9 +223,8 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
   constexpr int LONG = 20;  // times that the equations have been formed
   if (flow.is_balanced.empty()) return {};
-  WaterSources sources(layers);
-  if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, sources, flow);
-  const bool some_dry = flow.is_steady && dry_without_source(layers, sources, flow);
+  if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
+  const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;

@@ -23,18 +23,22 @@ void WaterSources::visit_joined(const Place& place, Visit visit) const {
 }
 
 bool WaterSources::reach(std::size_t layer, int i) {
+  return is_fed(layer, i) || reached({layer, i}) != 0;
+}
+
+bool WaterSources::is_fed(std::size_t layer, int i) {
   for (std::size_t k = layer;; --k) {
     if (layers_.source_level(k, i) > LayerStack::NO_SOURCE) return true;
     if (k == 0 || layers_.down(k - 1, i) == 0) break;
   }
-  if (gets_rain(layer, i)) return true;
   if (reached_.empty()) follow_all();
-  return reached({layer, i}) != 0;
+  return gets_rain_[index({layer, i})] != 0;
 }
 
 /// From the highest source down. What one has flooded needs no other; rain comes last.
 void WaterSources::follow_all() {
   reached_.resize(layers_.size() * std::size_t(layers_[0].count));
+  gets_rain_.resize(reached_.size());
   std::vector<std::pair<double, Place>> sources;
   std::vector<Place> rains;
   for (std::size_t k = 0; k < layers_.size(); ++k)
@@ -49,6 +53,7 @@ void WaterSources::follow_all() {
                    [](const auto& a, const auto& b) { return a.first > b.first; });
   for (const auto& [level, place] : sources) flood(place, level);
   for (const Place& place : rains) pour(place);
+  run_down();
 }
 
 /// Water whose surface stands at this level reaches all joined cells with lower bottoms.
@@ -77,6 +82,7 @@ void WaterSources::pour(const Place& source) {
   while (!front.empty()) {
     const Place place = front.top().place;
     front.pop();
+    gets_rain_[index(place)] = 1;
     int& reached_by = reached(place);
     if (reached_by == number) continue;
     if (reached_by != 0) return;
@@ -88,28 +94,21 @@ void WaterSources::pour(const Place& source) {
   }
 }
 
-bool WaterSources::gets_rain(std::size_t layer, int i) {
-  if (gets_rain_.empty()) follow_rain();
-  return gets_rain_[index({layer, i})] != 0;
-}
-
-/// It runs down along the bottoms, and over those that it stands above.
-void WaterSources::follow_rain() {
-  gets_rain_.resize(layers_.size() * std::size_t(layers_[0].count));
+/// From where it has risen to, rain runs down along the bottoms, and over those that it stands
+/// above.
+void WaterSources::run_down() {
   std::vector<Place> front;
-  const auto rain_on = [&](const Place& place) {
-    if (std::exchange(gets_rain_[index(place)], std::uint8_t(1)) == 0) front.push_back(place);
-  };
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i)
-      if (layers_.source_level(k, i) == LayerStack::RAIN) rain_on({k, i});
+      if (gets_rain_[index({k, i})] != 0) front.push_back({k, i});
   while (!front.empty()) {
     const Place place = front.back();
     front.pop_back();
     const LayerCells& cells = layers_[place.layer];
     const double level = std::max(cells.sill(place.cell), cells.head[place.cell]);
     visit_joined(place, [&](const Place& next, double over) {
-      if (over < level) rain_on(next);
+      if (over < level && std::exchange(gets_rain_[index(next)], std::uint8_t(1)) == 0)
+        front.push_back(next);
     });
   }
 }

@@ -13,8 +13,8 @@ class WaterSources {
   /// Whether water can reach a cell. Rain on the cell or above it is soon seen; only where there is
   /// none, the paths of all water are followed, once for all cells.
   bool reach(std::size_t layer, int i);
-  /// Whether rain runs down to a cell.
-  bool gets_rain(std::size_t layer, int i);
+  /// Whether water comes into a cell or one above it, or rain runs down to it or leaves over it.
+  bool is_fed(std::size_t layer, int i);
 
  private:
   struct Place {
@@ -27,13 +27,13 @@ class WaterSources {
   void visit_joined(const Place& place, Visit visit) const;
   void flood(const Place& source, double level);
   void pour(const Place& source);
-  void follow_rain();
+  void run_down();
   std::size_t index(const Place& place) const { return layers_.index(place.layer, place.cell); }
   int& reached(const Place& place) { return reached_[index(place)]; }
 
   const LayerStack& layers_;
   static constexpr int FLOODED = -1;
-  std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1
+  std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1; empty until asked
   int rains_ = 0;
-  std::vector<std::uint8_t> gets_rain_;  ///< empty until somebody asks
+  std::vector<std::uint8_t> gets_rain_;
 };

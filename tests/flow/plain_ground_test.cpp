@@ -117,6 +117,39 @@ TEST(PlainGround, KeepsItsRainOnSteepSlopes) {
   }
 }
 
+// Three wells want 1.2 times the rain, which two of them can have. The third one runs dry, and what
+// the others leave seeps out at the land.
+TEST(PlainGround, GivesWellsWhatTheRainCanGive) {
+  constexpr int SIDE = 6;
+  constexpr double WIDTH = 200, RAIN = 0.001 * SIDE * SIDE * WIDTH * WIDTH;
+  std::string drains = "36 0\n36\n", wells = "3 0\n3\n";
+  for (int row = 1; row <= SIDE; ++row)
+    for (int column = 1; column <= SIDE; ++column)
+      drains += "1 " + std::to_string(row) + " " + std::to_string(column) + " 59 400\n";
+  for (const char* cell : {"1 2 2 ", "1 2 5 ", "1 5 2 "})
+    wells += cell + std::to_string(-0.4 * RAIN) + "\n";
+  for (const auto& [solver, settings] : SOLVERS) {
+    SCOPED_TRACE(solver + " " + settings);
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.columns = grid.rows = SIDE;
+    grid.delr = grid.delc = WIDTH;
+    grid.top = 60;
+    grid.bottoms = {40, 0};
+    grid.heads = "CONSTANT 59";
+    Model model(grid);
+    const std::string layer = "CONSTANT 20\nCONSTANT 2\n";
+    model.package("LPF", "0 -888 0\n1 0\n0 0\n1 1\n0 0\n0 0\n" + layer + layer);
+    model.package("RCH", "3 0\n1\nCONSTANT 0.001\n");
+    model.package("DRN", drains);
+    model.package("WEL", wells);
+    model.package(solver, settings);
+    model.run_well();
+    EXPECT_NEAR(model.budget("WELLS").out, 0.8 * RAIN, 1E-3);
+    EXPECT_NEAR(model.budget("DRAINS").out, 0.2 * RAIN, 1);
+  }
+}
+
 // Rain falls through layers that are alike everywhere. Each passes it to the next one with
 // leakance x (head - top of the next layer, or the head there if that stands higher).
 TEST(PlainGround, LetsRainFallThroughAllLayers) {
