@@ -185,13 +185,13 @@ void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterCol
 /// of the way from 1 to 100 is 10. With storage some go round in circles, which two ways don't
 /// tell: there all steps grow smaller with time.
 void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) {
-  constexpr double SWINGS = -0.7;  // the ratio of two ways
+  constexpr double SWINGS = -0.7, THIN = 1E-3;  // the ratio of two ways; films
   constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
   const auto each_way = [&](auto visit) {
     for (std::size_t k = 0; k < layers.size(); ++k) {
       const LayerCells& cells = layers[k];
       if (cells.water == nullptr || cells.IBOUND[i] <= 0 || cells.runs_dry(i)) continue;
-      const double least = 1E-3 * cells.film(i), most = std::max(cells.height(i), least);
+      const double least = THIN * cells.film(i), most = std::max(cells.height(i), least);
       const auto within = [&](double depth) { return std::clamp(depth, least, most); };
       visit(k, std::log(within(levels.depth(k, i)) / within(cells.water[i])));
     }
@@ -211,10 +211,11 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
   each_way([&](std::size_t k, double way) {
     const LayerCells& cells = layers[k];
     double& depth = levels.depth(k, i);
-    const double from = cells.water[i], height = cells.height(i);
+    const double from = cells.water[i], height = cells.height(i), thin = THIN * cells.film(i);
     const bool is_below_top = from < height && depth < height;
-    depth =
+    const double part_of_way =
         is_below_top ? from * std::exp(double(part) * way) : from + double(part) * (depth - from);
+    if (std::max(depth, part_of_way / 2) > thin) depth = part_of_way;
   });
 }
 

@@ -65,17 +65,6 @@ bool has_turn_left(const FLOWDATA& flow, int last) {
   return (flow.KITERNO / flow.IWETINTVL + 1) * flow.IWETINTVL <= last;
 }
 
-/// The first cell whose head stands below its bottom, or that waits to be wetted; or `count`.
-int first_unsettled(const GRIDDATA& grid, const LayerCells& cells, bool may_wait) {
-  const auto is_unsettled = [&](int i) {
-    if (cells.IBOUND[i] > 0) return cells.depth(i) < -cells.film(i);
-    return may_wait && could_be_wetted(grid, cells, i);
-  };
-  int i = 0;
-  while (i < cells.count && !is_unsettled(i)) ++i;
-  return i;
-}
-
 /// Water thinner than this part of a cell's height, or of a tenth of its width if that is less.
 void choose_films(const GRIDDATA& grid, FlowLayer& layer) {
   constexpr float PART = 1E-4F, HEIGHT_FOR_WIDTH = 0.1F;
@@ -150,12 +139,12 @@ void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
 Imbalance water_table_imbalance(int last, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  if (!has_turn_left(flow, last)) return {};
   for (const FlowLayer& layer : flow.layers) {
-    if (layer.tables.water.empty()) continue;
     const LayerCells cells(grid, layer);
-    const int i = first_unsettled(grid, cells, has_turn_left(flow, last));
-    if (i < cells.count)
-      return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
+    for (int i = 0; i < cells.count && !layer.WETDRY.empty(); ++i)
+      if (could_be_wetted(grid, cells, i))
+        return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
   }
   return {};
 }
