@@ -148,7 +148,7 @@ struct LackingCells {
 void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterColumn& column,
                              WaterLevels& levels) {
   constexpr int MOST_TURNS = 30;
-  constexpr double PART_OF_HEIGHT = 1E-4, PART_OF_DEPTH = 0.1;  // that a column at rest may move
+  constexpr double PART_OF_HEIGHT = 1E-4, PART_OF_DEPTH = 0.3;  // that a column at rest may move
   for (auto& [head, i] : columns) {
     std::size_t k = 0;
     while (layers[k].water == nullptr || layers[k].IBOUND[i] <= 0) ++k;

@@ -12,8 +12,10 @@
 namespace {
 
 /// A time step begins at the heads of the last one. Where they have come to rest a little below the
-/// bottom, a film is left.
+/// bottom, a trace of water is left: a whole film would let go what it hasn't got, and heads far
+/// below would leap.
 void begin(GRIDDATA& grid, FlowLayer& layer) {
+  constexpr double TRACE = 0.01;  // of a film
   WaterTables& tables = layer.tables;
   std::fill(tables.way.begin(), tables.way.end(), 0.0F);
   std::fill(tables.lacks.begin(), tables.lacks.end(), std::uint8_t(0));
@@ -22,7 +24,7 @@ void begin(GRIDDATA& grid, FlowLayer& layer) {
   double* HNEW = grid.HNEW.slice(layer.number).data();
   for (int i = 0; i < cells.count && cells.water != nullptr; ++i)
     if (cells.IBOUND[i] > 0 && cells.water[i] > 0)
-      HNEW[i] = std::max(HNEW[i], double(cells.bottom[i]) + cells.film(i));
+      HNEW[i] = std::max(HNEW[i], double(cells.bottom[i]) + TRACE * cells.film(i));
 }
 
 /// Puts the levels of a layer in the place of the heads. Damping is for heads alone: levels that go
@@ -63,6 +65,19 @@ bool could_be_wetted(const GRIDDATA& grid, const LayerCells& cells, int i) {
 
 bool has_turn_left(const FLOWDATA& flow, int last) {
   return (flow.KITERNO / flow.IWETINTVL + 1) * flow.IWETINTVL <= last;
+}
+
+/// The first cell whose head stands below its bottom, so that storage would give water that isn't
+/// there, or that waits to be wetted; or `count`.
+int first_unsettled(const GRIDDATA& grid, const LayerCells& cells, bool is_steady, bool may_wait) {
+  constexpr double LITTLE = 0.5;  // of a film
+  const auto is_unsettled = [&](int i) {
+    if (cells.IBOUND[i] > 0) return !is_steady && cells.depth(i) < -LITTLE * cells.film(i);
+    return may_wait && could_be_wetted(grid, cells, i);
+  };
+  int i = 0;
+  while (i < cells.count && !is_unsettled(i)) ++i;
+  return i;
 }
 
 /// Water thinner than this part of a cell's height, or of a tenth of its width if that is less.
@@ -139,12 +154,12 @@ void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row) {
 Imbalance water_table_imbalance(int last, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
-  if (!has_turn_left(flow, last)) return {};
   for (const FlowLayer& layer : flow.layers) {
+    if (layer.tables.water.empty()) continue;
     const LayerCells cells(grid, layer);
-    for (int i = 0; i < cells.count && !layer.WETDRY.empty(); ++i)
-      if (could_be_wetted(grid, cells, i))
-        return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
+    const int i = first_unsettled(grid, cells, flow.is_steady, has_turn_left(flow, last));
+    if (i < cells.count)
+      return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
   }
   return {};
 }

@@ -53,7 +53,8 @@ void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer);
 void set_water_levels(const Iteration& now, int GRIDNUM);
 /// Lowers the conductances through which the films of a row give water to lower neighbours.
 void fade_films(GRIDDATA& grid, const FLOWDATA& flow, int layer, int row);
-/// Whether a dry cell waits for its turn to be wetted: there is one up to the `last` iteration.
+/// Whether a head stands below its bottom where that counts, or a dry cell waits for its turn to be
+/// wetted: there is one up to the `last` iteration.
 Imbalance water_table_imbalance(int last, int GRIDNUM);
 /// Warns of cells that could still be wetted when a step has ended for lack of further turns.
 void warn_of_missed_wetting(int last, int GRIDNUM);
