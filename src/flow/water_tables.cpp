@@ -11,11 +11,11 @@
 
 namespace {
 
-/// A time step begins at the heads of the last one. Where they have come to rest a little below the
-/// bottom, a trace of water is left: a whole film would let go what it hasn't got, and heads far
-/// below would leap.
+/// A time step begins where the last one has ended. Heads that have come to rest a little below the
+/// bottom leave the film that they had: with a whole one, which would let go what it hasn't got,
+/// heads below would leap.
 void begin(GRIDDATA& grid, FlowLayer& layer) {
-  constexpr double TRACE = 0.01;  // of a film
+  constexpr double TRACE = 1E-6;  // of a film: what empty cells begin with
   WaterTables& tables = layer.tables;
   std::fill(tables.way.begin(), tables.way.end(), 0.0F);
   std::fill(tables.lacks.begin(), tables.lacks.end(), std::uint8_t(0));
@@ -23,8 +23,10 @@ void begin(GRIDDATA& grid, FlowLayer& layer) {
   const LayerCells cells(grid, layer);
   double* HNEW = grid.HNEW.slice(layer.number).data();
   for (int i = 0; i < cells.count && cells.water != nullptr; ++i)
-    if (cells.IBOUND[i] > 0 && cells.water[i] > 0)
-      HNEW[i] = std::max(HNEW[i], double(cells.bottom[i]) + TRACE * cells.film(i));
+    if (cells.IBOUND[i] > 0 && cells.water[i] > 0) {
+      const double film = std::clamp(cells.water[i], TRACE * cells.film(i), cells.film(i));
+      HNEW[i] = std::max(HNEW[i], double(cells.bottom[i]) + film);
+    }
 }
 
 /// Puts the levels of a layer in the place of the heads. Damping is for heads alone: levels that go
