@@ -85,8 +85,8 @@ bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
   return some_dry;
 }
 
-/// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless rain
-/// comes to them, which has to leave.
+/// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless
+/// water comes to them, which has to leave.
 void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
   constexpr double FAR = 0.5, CLOSE = 100;  // of the level; films
   WaterSources sources(layers);
@@ -182,8 +182,8 @@ void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterCol
 
 /// Where the levels of a column swing, they go a part of their way: as far as the last two ways, on
 /// straight lines, say that they would rest. Flows follow the thickness of the water, so that half
-/// of the way from 1 to 100 is 10. With storage some go round in circles, which two ways don't
-/// tell: there all steps grow smaller with time.
+/// of the way from 1 to 100 is 10; the thinnest water goes all of it. With storage some go round in
+/// circles, which two ways don't tell: there all steps grow smaller with time.
 void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) {
   constexpr double SWINGS = -0.7, THIN = 1E-3;  // the ratio of two ways; films
   constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
