@@ -48,9 +48,9 @@ struct MultiNodeWell {
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
-  double missing = 0;         ///< of its rate, by the last solution with this level
-  double further = 1;         ///< how much further the level has to go than its cells tell
   bool keeps_level = false;   ///< whether they do so to the end of the time step
+  double missing = 0;         ///< of its rate, by the last solution with a fixed level
+  double further = 1;         ///< how much further that level has to go than its cells tell
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
 

@@ -89,6 +89,13 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   return limited;
 }
 
+/// Of the rate that a well is asked for.
+double missing_rate(const MNWDATA& mnw, const MultiNodeWell& well) {
+  double missing = well.desired;
+  for (const WellNode& node : mnw.nodes_of(well)) missing -= node.rate;
+  return missing;
+}
+
 /// The ground around a well gives way, too, so that a fixed level has to go further than its own
 /// cells tell. How much further shows by what the last way has left of the missing rate.
 void go_further(MultiNodeWell& well, double from, double missing) {
@@ -218,10 +225,8 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
     // At first several nodes share the rate by their conductances alone: the best guess where no
     // iteration follows that could correct how much their cells give way.
     const bool gives_way = KITERNO > 1 || !has_several_nodes;
-    const double level = well.level;
-    double missing = well.desired;
+    const double level = well.level, missing = missing_rate(mnw, well);
     for (WellNode& node : mnw.nodes_of(well)) {
-      missing -= node.rate;
       node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
       // A cell that has only now been wetted had no head.
       if (node.solved == double(current<BASDATA>().HDRYCELL))
@@ -264,11 +269,9 @@ void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) 
 void complete_rate(MNWDATA& mnw, MultiNodeWell& well) {
   constexpr double CLOSE = 0.01;  // of the rate
   if (!well.fixed_level || well.level == well.limit) return;
-  double missing = well.desired, C = 0;
-  for (const WellNode& node : mnw.nodes_of(well)) {
-    missing -= node.rate;
-    C += node.conductance;
-  }
+  const double missing = missing_rate(mnw, well);
+  double C = 0;
+  for (const WellNode& node : mnw.nodes_of(well)) C += node.conductance;
   if (C == 0 || std::fabs(missing) > CLOSE * std::fabs(well.desired)) return;
   well.level += missing / C;
   for (WellNode& node : mnw.nodes_of(well)) node.rate += missing * node.conductance / C;

@@ -8,7 +8,7 @@
 // like a whole film, but gives the less the thinner it is, beside, below and to roots. So what only
 // drains thins out, and is back with the next rain. Two kinds of cells run dry:
 //   - In a steady step, which stores nothing, those that no water can reach (water_sources.hpp),
-//     and in the end those whose heads stay at their bottoms or below.
+//     and in the end those whose water only creeps away.
 //   - Those whose wells and boundaries want more than there is. They keep a little, and go the
 //     third time in a time step, the lowest first.
 #pragma once

@@ -79,6 +79,17 @@ std::string two_layer_input(const std::string& flow_package, const std::string& 
              : "0 -888 0 1 1 0\n0 0\nCONSTANT 1\nCONSTANT 500\nCONSTANT 2E-5\nCONSTANT 50\n";
 }
 
+/// Three columns, 100 wide, of two layers that are 50 thick.
+ModelGrid two_layer_grid() {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 3;
+  grid.delr = grid.delc = 100;
+  grid.top = 100;
+  grid.bottoms = {50, 0};
+  return grid;
+}
+
 /// A model of these two layers with the input of its wells.
 class WellModel : public Model {
  public:
@@ -111,12 +122,7 @@ class WellModel : public Model {
 
  private:
   static ModelGrid grid(const std::vector<std::string>& periods) {
-    ModelGrid grid;
-    grid.layers = 2;
-    grid.columns = 3;
-    grid.delr = grid.delc = 100;
-    grid.top = 100;
-    grid.bottoms = {50, 0};
+    ModelGrid grid = two_layer_grid();
     grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 -1", "INTERNAL 1 (FREE) -1\n-1 1 0"};
     grid.heads = "INTERNAL 1 (FREE) -1\n80 80 60";
     grid.periods = periods;
@@ -258,12 +264,7 @@ TEST(MultiNodeWells, DontEmptyCellsThatCanGiveTheirShare) {
   for (const auto& [water, lower_K, rate] : CASES)
     for (const char* solver : {"PCG", "SIP"}) {
       SCOPED_TRACE(std::to_string(water) + " " + solver);
-      ModelGrid grid;
-      grid.layers = 2;
-      grid.columns = 3;
-      grid.delr = grid.delc = 100;
-      grid.top = 100;
-      grid.bottoms = {50, 0};
+      ModelGrid grid = two_layer_grid();
       grid.ibound.assign(2, "INTERNAL 1 (FREE) -1\n-1 1 -1");
       grid.heads = "CONSTANT " + std::to_string(50 + water);
       Model model(grid);
