@@ -11,17 +11,19 @@
 
 std::string advice_on_closed_cells(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  const auto closed = find_closed_cells(grid);
-  if (!closed || (closed->taken == 0 && grid.active(PCG))) return {};
+  const std::vector<ClosedCells> all = find_closed_cells(grid);
+  const ClosedCells* unsolvable = find_unsolvable(all);
+  if (unsolvable == nullptr && (all.empty() || grid.active(PCG))) return {};
+  const ClosedCells& closed = unsolvable != nullptr ? *unsolvable : all.front();
+  const auto count = int(closed.cells.size());
   const std::string cells =
-      (closed->count == 1 ? "THE CELL IN "
-                          : joined("THE ", integer(closed->count), " CELLS AROUND ")) +
-      cell_text(grid, closed->first);
-  if (closed->taken == 0)
+      (count == 1 ? "THE CELL IN " : joined("THE ", integer(count), " CELLS AROUND ")) +
+      cell_text(grid, closed.cells.front());
+  if (closed.taken == 0)
     return joined(" - USE THE SOLVER PCG, WHICH CAN RUN WITH CELLS THAT ARE CUT OFF: NO BOUNDARY ",
                   "HOLDS THE HEADS OF ", cells);
   const double lost = grid.active(WEL) ? wanted_from_dry_cells(GRIDNUM) : 0;
-  if (closed->taken + lost > 0)
+  if (closed.taken + lost > 0)
     return joined(" - LET WELLS TAKE LESS: IN A STEADY PERIOD THEY WANT MORE FROM ", cells,
                   " THAN RAIN AND BOUNDARIES GIVE. MULTI-NODE WELLS (MNW1) WITH A LIMIT TAKE WHAT ",
                   "THERE IS");
@@ -29,37 +31,46 @@ std::string advice_on_closed_cells(int GRIDNUM) {
                 ": IN A STEADY PERIOD THEIR HEADS RISE WITHOUT END");
 }
 
-bool hold_free_heads(int GRIDNUM) {
-  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
-  if (!grid.LAKES.empty()) return false;  // they answer the heads
-  const float* land = grid.top(1).data();
+namespace {
+
+/// Gives closed cells a store that what comes in would fill up to about the land, or what is taken
+/// would empty. Returns whether it did.
+bool hold(const ClosedCells& closed, GRIDDATA& grid) {
   const int plane = grid.NCOLS * grid.NROWS;
+  double *HNEW = grid.HNEW.data(), *CELLRHS = grid.CELLRHS.data();
   double comes = 0, room = 0, water = 0;
-  int count = 0;
   bool is_fed = false;
-  for (int k = 1, cell = 0; k <= grid.NLAYS; ++k)
-    for (int i = 0; i < plane; ++i, ++cell) {
-      const int status = grid.IBOUND.data()[cell];
-      if (status == 0) continue;
-      ++count;
-      if (status < 0 || grid.CELLDIAG.data()[cell] != 0) return false;
-      const double head = grid.HNEW.data()[cell];
-      comes -= grid.CELLRHS.data()[cell];
-      is_fed = is_fed || grid.CELLRHS.data()[cell] < 0;
-      room += std::max(double(land[i]) - head, 0.0);
-      water += std::max(head - double(grid.bottom(k).data()[i]), 0.0);
-    }
-  if (!is_fed) return false;  // all of it drains
+  for (const int cell : closed.cells) {
+    const int i = cell - 1;
+    comes -= CELLRHS[i];
+    is_fed = is_fed || CELLRHS[i] < 0;
+    room += std::max(double(grid.top(1).data()[i % plane]) - HNEW[i], 0.0);
+    water += std::max(HNEW[i] - double(grid.bottom(i / plane + 1).data()[i % plane]), 0.0);
+  }
+  const auto count = double(closed.cells.size());
+  if (closed.taken == 0) {  // but for rounding, which would move their heads without end
+    for (const int cell : closed.cells) CELLRHS[cell - 1] += comes / count;
+    return false;
+  }
   const double store = comes > 0 ? comes / room : -comes / water;
-  if (!(store > 0) || std::isinf(store)) return false;
-  const double rise = comes / (store * count);  // on average
-  for (int i = 0; i < grid.NCELLS; ++i) {
-    if (grid.IBOUND.data()[i] == 0) continue;
+  if (!is_fed || !(store > 0) || std::isinf(store)) return false;  // without a source all drains
+  const double rise = comes / (store * count);                     // on average
+  for (const int cell : closed.cells) {
+    const int i = cell - 1;
     grid.CELLDIAG.data()[i] -= store;
-    grid.CELLRHS.data()[i] -= store * grid.HNEW.data()[i];
-    grid.HNEW.data()[i] += rise;
+    CELLRHS[i] -= store * HNEW[i];
+    HNEW[i] += rise;
   }
   return true;
+}
+
+}  // namespace
+
+bool hold_free_heads(int GRIDNUM) {
+  GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  bool is_held = false;
+  for (const ClosedCells& closed : find_closed_cells(grid)) is_held |= hold(closed, grid);
+  return is_held;
 }
 
 bool has_runaway_head() {

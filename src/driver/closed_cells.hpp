@@ -9,8 +9,8 @@
 /// periods have them.
 std::string advice_on_closed_cells(int GRIDNUM);
 
-/// In a steady step nothing may hold the heads for the time being: they start below all rivers and
-/// drains, or wells have drained the ground below them. Then gives all cells a store that what
+/// In a steady step nothing may hold some heads for the time being: they start below all rivers and
+/// drains, or wells have drained the ground below them. Then gives their cells a store that what
 /// comes in would fill up to about the land, or what is taken would empty. The solvers start from
 /// there: in small sweeps all heads together would take long to rise. Returns whether it did.
 bool hold_free_heads(int GRIDNUM);

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <map>
 #include <utility>
-#include <vector>
 
 namespace {
 
@@ -17,25 +16,28 @@ class SearchForOutlets {
   }
 
   /// The cells that one is joined to, itself included, if they are closed and new.
-  std::optional<ClosedCells> from(int first) {
-    if (grid_.IBOUND.flat()(first) <= 0 || is_outlet(first) || seen_[std::size_t(first)]) return {};
-    cells_.clear();
+  bool is_closed(int first, ClosedCells& closed) {
+    if (grid_.IBOUND.flat()(first) <= 0 || is_outlet(first) || seen_[std::size_t(first)] != 0)
+      return false;
+    std::vector<int>& cells = closed.cells;
+    cells.clear();
+    ++search_;
     has_outlet_ = false;
     taken_ = terms_ = 0;
-    reach(first);
-    for (std::size_t i = 0; i < cells_.size(); ++i) {
-      const int cell = cells_[i];
+    reach(first, cells);
+    for (std::size_t i = 0; i < cells.size() && !has_outlet_; ++i) {
+      const int cell = cells[i];
       take(grid_.CELLRHS.flat()(cell));
-      for_each_joined(grid_, cell, [this](int neighbour) { reach(neighbour); });
-      for (auto [at, end] = lakes_at_.equal_range(cell); at != end; ++at) reach_lake(at->second);
+      for_each_joined(grid_, cell, [&](int neighbour) { reach(neighbour, cells); });
+      for (auto [at, end] = lakes_at_.equal_range(cell); at != end; ++at)
+        reach_lake(at->second, cells);
     }
-    if (has_outlet_) return {};
-    const bool is_balanced = std::fabs(taken_) <= ROUNDING * terms_;
-    return ClosedCells{int(cells_.size()), first, is_balanced ? 0 : taken_};
+    closed.taken = std::fabs(taken_) <= ROUNDING * terms_ ? 0 : taken_;
+    return !has_outlet_;
   }
 
  private:
-  static constexpr double ROUNDING = 1E-9;
+  static constexpr double ROUNDING = 1E-6;  ///< rates are read in single precision
 
   bool is_outlet(int cell) const {
     return grid_.IBOUND.flat()(cell) < 0 || grid_.CELLDIAG.flat()(cell) != 0;
@@ -44,42 +46,49 @@ class SearchForOutlets {
     taken_ += rate;
     terms_ += std::fabs(rate);
   }
-  void reach(int cell) {
-    if (is_outlet(cell))
+  /// What an earlier search has seen leads to an outlet, or it would have seen all of it.
+  void reach(int cell, std::vector<int>& cells) {
+    int& seen = seen_[std::size_t(cell)];
+    if (is_outlet(cell) || (seen != 0 && seen != search_))
       has_outlet_ = true;
-    else if (!std::exchange(seen_[std::size_t(cell)], true))
-      cells_.push_back(cell);
+    else if (std::exchange(seen, search_) == 0)
+      cells.push_back(cell);
   }
   /// A lake joins the cells around it. Without an outlet of its own it passes on what they give it.
-  void reach_lake(std::size_t number) {
+  void reach_lake(std::size_t number, std::vector<int>& cells) {
     if (std::exchange(seen_lakes_[number], true)) return;
     const LakeInGround& lake = grid_.LAKES[number];
     double conductance = 0;
     for (const LakeInGround::Cell& cell : lake.cells) {
       conductance += cell.conductance;
       take(cell.conductance * (grid_.HNEW.flat()(cell.number) - cell.stage));
-      reach(cell.number);
+      reach(cell.number, cells);
     }
     has_outlet_ |= lake.rise * conductance < 1 - ROUNDING;
   }
 
   const GRIDDATA& grid_;
   std::multimap<int, std::size_t> lakes_at_;  ///< by the cells around them
-  std::vector<char> seen_, seen_lakes_;
-  std::vector<int> cells_;  ///< reached from the first one
+  std::vector<int> seen_;                     ///< by which search, counted from 1
+  std::vector<char> seen_lakes_;
+  int search_ = 0;
   bool has_outlet_ = false;
   double taken_ = 0, terms_ = 0;  ///< sums over these cells, of the rates and of their sizes
 };
 
 }  // namespace
 
-std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
+std::vector<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
   SearchForOutlets search(grid);
-  std::optional<ClosedCells> balanced;
-  for (int first = 1; first <= grid.NCELLS; ++first) {
-    const std::optional<ClosedCells> closed = search.from(first);
-    if (closed && closed->taken != 0) return closed;
-    if (!balanced) balanced = closed;
-  }
-  return balanced;
+  std::vector<ClosedCells> all;
+  ClosedCells closed;
+  for (int first = 1; first <= grid.NCELLS; ++first)
+    if (search.is_closed(first, closed)) all.push_back(closed);
+  return all;
+}
+
+const ClosedCells* find_unsolvable(const std::vector<ClosedCells>& all) {
+  for (const ClosedCells& closed : all)
+    if (closed.taken != 0) return &closed;
+  return nullptr;
 }

@@ -2,7 +2,7 @@
 // numbered from 1 in storage order.
 #pragma once
 
-#include <optional>
+#include <vector>
 
 #include "utilities/griddata.hpp"
 
@@ -25,11 +25,12 @@ void for_each_joined(const GRIDDATA& grid, int cell, Visit visit) {
 
 /// Cells that are joined to each other, and to nothing whose flow depends on their heads.
 struct ClosedCells {
-  int count;
-  int first;     ///< number of the first one in the grid
+  std::vector<int> cells;
   double taken;  ///< from them, less what is given; 0 if their heads can be anything
 };
 
-/// Finds the first ones that can't have a solution, or else the first ones, by the last equations.
-/// Storage is an outlet, so that only steady periods have them.
-std::optional<ClosedCells> find_closed_cells(const GRIDDATA& grid);
+/// Finds all of them by the last equations. Storage is an outlet, so that only steady periods have
+/// any.
+std::vector<ClosedCells> find_closed_cells(const GRIDDATA& grid);
+/// The first ones whose equations have no solution, or null.
+const ClosedCells* find_unsolvable(const std::vector<ClosedCells>& all);

@@ -315,11 +315,11 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   // A single call takes any change, as the equations are linear; but no later one would find out
   // that they have no solution.
   const bool one_call = gmg.MXITER == 1;
-  const auto closed = one_call ? find_closed_cells(grid) : std::nullopt;
-  if (closed && closed->taken != 0) {
+  const auto all_closed = one_call ? find_closed_cells(grid) : std::vector<ClosedCells>{};
+  if (const ClosedCells* closed = find_unsolvable(all_closed)) {
     list_line();
     list_line(" GMG HAS NO SOLUTION: WATER HAS NO WAY OUT OF THE CELLS JOINED TO THE ONE IN ",
-              cell_text(grid, closed->first));
+              cell_text(grid, closed->cells.front()));
     return SolverResult::failed;
   }
 
