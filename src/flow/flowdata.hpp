@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <functional>
 #include <vector>
 
 #include "flow/water_tables.hpp"
@@ -29,6 +30,16 @@ struct YieldingBody {
   View2<const float> top, bottom;
   const std::vector<Extent>* extents;  ///< of each row
   View2<const float> yield;  ///< volume released by a cell for a unit fall of the water table
+};
+
+/// Ground of several units: sums over what lies between two elevations in a column, which counts
+/// from 0.
+struct UnitSums {
+  using Sum = std::function<double(int column, double from, double to)>;
+  Sum along_rows, along_columns;  ///< transmissivities
+  Sum resistance;                 ///< to water on its way down
+  /// No sum: the first boundary of a unit on the way, or else where that ends.
+  Sum first_boundary;
 };
 
 /// What the conductance between two cells is averaged from.
@@ -59,7 +70,8 @@ struct FlowLayer {
   View2<float> storage_below_top;  ///< the same while its head is below the top; empty if no change
   /// In its place, where the yield changes with depth.
   const std::vector<YieldingBody>* bodies = nullptr;
-  View2<float> WETDRY;       ///< wetting threshold; empty when dry cells stay dry
+  const UnitSums* units = nullptr;  ///< where the conductivity changes with depth
+  View2<float> WETDRY;              ///< wetting threshold; empty when dry cells stay dry
   View2<float> vertical;     ///< conductivity across the layer; empty where leakances are given
   bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one
   View2<float> bed;          ///< conductivity of the confining bed beneath; empty without one

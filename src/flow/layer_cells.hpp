@@ -63,6 +63,13 @@ struct LayerCells {
   double thickness(int i, double depth) const {
     return std::max(layer.open_top ? depth : std::min(depth, height(i)), film(i));
   }
+  /// Of the water that conducts sideways, on average.
+  double conductivity(int i, double depth, bool in_row) const {
+    if (layer.units == nullptr) return double(layer.conductivity.data()[i]);
+    const UnitSums::Sum& sum = in_row ? layer.units->along_rows : layer.units->along_columns;
+    const double from = double(bottom[i]), water = thickness(i, depth);
+    return sum(i, from, from + water) / water;
+  }
   /// What water must rise above to enter a cell. It always finds a way through a layer whose
   /// conductances don't follow the head.
   double sill(int i) const { return water != nullptr ? double(bottom[i]) : -1E300; }

@@ -7,9 +7,9 @@ namespace {
 
 /// What another cell gives changes with this one's level only as far as its own storage and
 /// boundaries hold it: else it rises, too, since it has to pass on what it gets.
-double answer(const LayerCells& others, int i, double C) {
-  const double S = -others.CELLDIAG[i];
-  return others.IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
+double answer(const LayerStack& layers, std::size_t k, int i, double C) {
+  const double S = layers.down(k, i) - layers[k].CELLDIAG[i];
+  return layers[k].IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
 }
 
 }  // namespace
@@ -84,6 +84,8 @@ void WaterColumn::read(std::size_t k) {
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
     const FlowLayer& properties = layer.layer;
+    cell.stores_in_bodies = now_.per_time > 0 && properties.bodies != nullptr;
+    if (cell.stores_in_bodies) cell.held = held(layer, std::max(cell.water, cell.film));
     if (now_.per_time > 0 && !properties.storage_below_top.empty())
       cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
                                            double(properties.storage_below_top.data()[i_]));
@@ -106,7 +108,7 @@ void WaterColumn::read_beside(std::size_t k) {
         drop > 0 || (cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]));
     if (is_lower || levels_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
     const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
-    const double S = !is_held_ ? C : is_thin ? 0 : answer(layer, neighbour, C);
+    const double S = !is_held_ ? C : is_thin ? 0 : answer(layers_, k, neighbour, C);
     cell.fixed += C * drop - S * layer.depth(i_);
     cell.per_depth += S;
   });
@@ -124,7 +126,7 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
   // Where the mean conductivity doesn't know the thickness, the factor does for it.
   const bool is_apart = layer.layer.average == FaceAverage::log_arithmetic;
   const auto side = [&](int i, double water) {
-    return SideOf<double>{is_apart ? 1 : double(layer.layer.conductivity.data()[i]),
+    return SideOf<double>{is_apart ? 1 : layer.conductivity(i, water, in_row),
                           layer.thickness(i, water), layer.length(i, in_row)};
   };
   const auto conducts = [&](const SideOf<double>& here, const SideOf<double>& beside) {
@@ -135,12 +137,21 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
   const double usual = layer.fading(giver, layer.water[giver]) *
                        conducts(side(i_, cell.water), side(neighbour, before));
   if (usual <= 0) return;
-  Face face{side(i_, cell.depth), {}, 0, C / usual, 0};
+  Face face{side(i_, cell.depth), {}, 0, C / usual, 0, in_row};
   if (!levels_.has(neighbour)) depth = std::max(depth, 0.0);
   face.beside = side(neighbour, levels_.has(neighbour) ? depth : before);
   face.level = depth + offset;
   face.C = face.factor * layer.fading(neighbour, depth) * conducts(face.here, face.beside);
   cell.faces[std::size_t(cell.face_count++)] = face;
+}
+
+/// Water of units whose yields change with depth.
+HeldWater WaterColumn::held(const LayerCells& layer, double depth) const {
+  HeldWater held{};
+  const double level = double(layer.bottom[i_]) + depth;
+  const Cell cell{layer.layer.number, i_ / layer.columns + 1, i_ % layer.columns + 1};
+  fill_held_water(current<GRIDDATA>(), layer.layer, cell, 1, &level, &held.volume, &held.slope);
+  return held;
 }
 
 /// What leaves a cell at this depth, but for what passes up or down.
@@ -153,12 +164,19 @@ double WaterColumn::leaves(const Member& cell, double depth) const {
   const double above_top = depth - cell.height;
   if ((above_top > 0) != (cell.water > cell.height))
     sum += (above_top > 0 ? cell.more_storage : -cell.more_storage) * above_top;
+  if (cell.stores_in_bodies) {
+    const double deeper = std::max(depth, cell.film) - std::max(cell.water, cell.film);
+    sum += now_.per_time * (held(layer, std::max(depth, cell.film)).volume - cell.held.volume -
+                            cell.held.slope * deeper);
+  }
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];
     double C = face.C;
     if (depth > face.level) {
       SideOf<double> here = face.here;
       here.thickness = layer.thickness(i_, depth);
+      if (layer.layer.units != nullptr)
+        here.conductivity = layer.conductivity(i_, depth, face.in_row);
       C = face.factor * fading * conductance(layer.layer.average, here, face.beside);
     }
     sum += C * (depth - face.level);
@@ -192,9 +210,11 @@ void WaterColumn::linearize() {
     }
     if (!cell.is_joined) continue;
     Member& below = cells_[k + 1];
-    const double above_top = below.depth - below.layer->height(i_), more_below = some(below);
+    const double above_top = below.depth - below.layer->height(i_);
+    const double more_below = above_top < 0 ? -some(below) : some(below);
     const double now = cell.down.flow(cell.depth, above_top);
-    const double by_depth = (cell.down.flow(cell.depth + more, above_top) - now) / more;
+    const double by_depth =
+        std::max((cell.down.flow(cell.depth + more, above_top) - now) / more, 0.0);
     const double by_below = (cell.down.flow(cell.depth, above_top + more_below) - now) / more_below;
     cell.excess += now;
     cell.by_depth += by_depth;
@@ -244,9 +264,17 @@ bool WaterColumn::take_steps(int n) {
       if (before <= top)
         cell.depth = std::clamp(cell.depth, PART_OF_DEPTH * before,
                                 std::max(TIMES_DEPTH * before, cell.film));
-      for (const double stop : {top - joint, top}) {
+      const auto stop_at = [&](double stop) {
         if (before < stop * (1 - 1E-9)) cell.depth = std::min(cell.depth, stop * (1 + 1E-8));
         if (before > stop * (1 + 1E-9)) cell.depth = std::max(cell.depth, stop * (1 - 1E-8));
+      };
+      stop_at(top - joint);
+      stop_at(top);
+      if (const UnitSums* units = cell.layer->layer.units) {
+        const double bottom = double(cell.layer->bottom[i_]),
+                     little = before < cell.depth ? 2E-8 : -2E-8;
+        stop_at(units->first_boundary(i_, bottom + before * (1 + little), bottom + cell.depth) -
+                bottom);
       }
       if (before > top - joint && before < top * (1 - 1E-10))
         cell.depth =

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "flow/conductances.hpp"
+#include "flow/storage.hpp"
 #include "flow/way_down.hpp"
 
 /// Depths of the water that are to take the place of the heads.
@@ -53,6 +54,7 @@ class WaterColumn {
     double level;   ///< of the neighbour, above this cell's bottom
     double factor;  ///< of the real conductance: barriers and the width of the face
     double C;       ///< of what comes in
+    bool in_row;
   };
   struct Member {
     const LayerCells* layer = nullptr;
@@ -62,6 +64,8 @@ class WaterColumn {
     double fixed, per_depth;                    ///< what leaves, but for roots and `faces`
     double uptake;                              ///< by roots, from a whole film
     double more_storage;                        ///< at the top, for each unit that the level rises
+    bool stores_in_bodies;
+    HeldWater held;  ///< in bodies, at `water`
     std::array<Face, 4> faces;
     int face_count;
     WayDown down;
@@ -74,6 +78,7 @@ class WaterColumn {
   void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
   bool is_held() const;
   double highest_source() const;
+  HeldWater held(const LayerCells& layer, double depth) const;
   double leaves(const Member& cell, double depth) const;
   void linearize();
   void find_steps();

@@ -8,17 +8,24 @@
 
 namespace {
 
+constexpr int LONG = 20;  ///< times that the equations have been formed in a time step
+
 /// Columns with their heads.
 using Columns = std::vector<std::pair<double, int>>;
 
 /// Whether heads beside the cell are further away than this part of its water's depth, the one that
-/// water falls to has moved further, or the head has passed the top, where less comes from above.
+/// water falls to has moved further, or the head has passed the top, where less comes from above,
+/// or a boundary between units.
 bool depends_on_depth(const LayerStack& layers, std::size_t k, int i, double distance) {
   const LayerCells& cells = layers[k];
   const double depth = std::min(cells.depth(i), cells.water[i]), height = cells.height(i);
   if (depth <= cells.film(i)) return true;
   if (!cells.layer.tables.free.empty() && (cells.depth(i) > height) != (cells.water[i] > height))
     return true;
+  if (const UnitSums* units = cells.layer.units) {
+    const double bottom = double(cells.bottom[i]), head = bottom + cells.depth(i);
+    if (units->first_boundary(i, bottom + cells.water[i], head) != head) return true;
+  }
   bool is_steep = false;
   cells.visit_beside(i, [&](int neighbour, double, bool) {
     is_steep = is_steep || std::fabs(cells.head[neighbour] - cells.head[i]) > distance * depth;
@@ -58,6 +65,15 @@ WaterLevels levels_of_heads(const LayerStack& layers) {
   for (const LayerCells& cells : layers)
     for (int i = 0; i < cells.count; ++i) levels.depths.push_back(cells.depth(i));
   return levels;
+}
+
+/// Lets columns go on from their last levels. The solver knows how water stands from afar, but
+/// where flows follow the depth its heads undo what the columns have found.
+void go_on(const LayerStack& layers, const Columns& columns, WaterLevels& levels) {
+  for (std::size_t k = 0; k < layers.size(); ++k)
+    for (const auto& [head, i] : columns)
+      if (layers[k].water != nullptr && layers[k].IBOUND[i] > 0)
+        levels.depth(k, i) = layers[k].water[i];
 }
 
 /// Whether a head has fallen to its bottom in this time step.
@@ -145,10 +161,13 @@ struct LackingCells {
 };
 
 /// Each column has its turn again while one beside it moves.
-void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterColumn& column,
-                             WaterLevels& levels) {
-  constexpr int MOST_TURNS = 30;
-  constexpr double PART_OF_HEIGHT = 1E-4, PART_OF_DEPTH = 0.3;  // that a column at rest may move
+void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, Columns columns,
+                             WaterColumn& column, WaterLevels& levels) {
+  constexpr int MOST_TURNS = 30, LATE_TURNS = 3;
+  constexpr double PART_OF_DEPTH = 0.3;  // that a column at rest may move
+  // Storage forgives a little. Without any, the solver makes more of what is left.
+  const double part_of_height = flow.is_steady ? 1E-6 : 1E-4;
+  const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
   for (auto& [head, i] : columns) {
     std::size_t k = 0;
     while (layers[k].water == nullptr || layers[k].IBOUND[i] <= 0) ++k;
@@ -158,7 +177,7 @@ void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterCol
   std::vector<std::uint8_t> waits = levels.is_found;
   std::vector<double> before(layers.size());
   bool some_wait = true;
-  for (int turn = 0; turn < MOST_TURNS && some_wait; ++turn) {
+  for (int turn = 0; turn < turns && some_wait; ++turn) {
     some_wait = false;
     for (const auto& [head, i] : columns) {
       if (std::exchange(waits[std::size_t(i)], std::uint8_t(0)) == 0) continue;
@@ -166,7 +185,7 @@ void balance_with_neighbours(const LayerStack& layers, Columns columns, WaterCol
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
-        double rest = PART_OF_HEIGHT * cells.height(i);
+        double rest = part_of_height * cells.height(i);
         if (cells.water != nullptr)
           rest = std::min(rest, PART_OF_DEPTH * std::max(before[k], cells.film(i)));
         if (std::fabs(levels.depth(k, i) - before[k]) <= rest) continue;
@@ -222,7 +241,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 }  // namespace
 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
-  constexpr int LONG = 20;  // times that the equations have been formed
+  constexpr int SOME = 5;
   if (flow.is_balanced.empty()) return {};
   if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
   const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
@@ -230,6 +249,7 @@ WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOW
   if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;
   WaterLevels levels = levels_of_heads(layers);
+  if (flow.times_formed > SOME && flow.times_formed % 2 != 0) go_on(layers, columns, levels);
   WaterColumn column(layers, now, levels);
   LackingCells lacking;
   for (const auto& [head, i] : columns) {
@@ -237,7 +257,7 @@ WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOW
     column.balance(i);
     lacking.note(layers, i, column, flow);
   }
-  if (!flow.is_steady) balance_with_neighbours(layers, columns, column, levels);
+  balance_with_neighbours(layers, flow, columns, column, levels);
   lacking.dry_the_lowest();
   if (flow.times_formed > LONG)
     for (const auto& [head, i] : columns) calm(i, layers, flow, levels);

@@ -4,53 +4,45 @@
 #include <cmath>
 
 WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double hair)
-    : film(upper.water != nullptr ? upper.film(i) : 0),
-      height(upper.layer.open_top ? 1E30 : upper.height(i)),
-      gap(double(upper.bottom[i]) - double(lower.top[i])),
-      joint(0),
-      falls_freely(lower.layer.free_fall) {
+    : film_(upper.water != nullptr ? upper.film(i) : 0),
+      height_(upper.layer.open_top ? 1E30 : upper.height(i)),
+      gap_(double(upper.bottom[i]) - double(lower.top[i])),
+      falls_freely_(lower.layer.free_fall),
+      units_(upper.water != nullptr ? upper.layer.units : nullptr),
+      i_(i),
+      bottom_(double(upper.bottom[i])),
+      area_(upper.area(i)) {
+  constexpr double HAIR = 1E-4;  // of the height
   const WaterTables& tables = lower.layer.tables;
-  joined = 1 / double(tables.joined.empty() ? upper.CONDVERT[i] : tables.joined.data()[i]);
-  free = joined;
-  water = height;
-  per_depth = 0;
-  if (upper.water != nullptr) {
-    water = thickness(upper.water[i]);
-    const double K = upper.vertical_conductivity(i);
-    if (K > 0) per_depth = 0.5 / (K * upper.area(i));
+  joined_ = 1 / double(tables.joined.empty() ? upper.CONDVERT[i] : tables.joined.data()[i]);
+  free_ = joined_;
+  if (!tables.free.empty() && tables.free.data()[i] > 0) {
+    free_ = 1 / double(tables.free.data()[i]);
+    joint = HAIR * hair * lower.height(i);
   }
-  if (!tables.free.empty()) {
-    joint = hair * lower.film(i);
-    const double half = 0.5 * lower.height(i) / (lower.vertical_conductivity(i) * lower.area(i));
-    const double known = double(tables.free.data()[i]);
-    free = known > 0 ? 1 / known : std::max(joined - half, per_depth * water);
-  }
-  // Where a cell holds several units, its water may resist less than the rest of it.
-  per_depth = std::min(per_depth, free / water);
+  const double K = upper.water != nullptr ? upper.vertical_conductivity(i) : 0;
+  if (K > 0) per_depth_ = 0.5 / (K * area_);
+  half_ = upper.water != nullptr ? upper_half(thickness(upper.water[i])) : 0;
 }
 
 double WayDown::conductance(double depth, double above_top) const {
-  const double more = per_depth * (thickness(depth) - water), without = 1 / (free + more);
-  if (free == joined || above_top <= -joint) return without;
-  const double with = 1 / (joined + more);
+  const double more = upper_half(thickness(depth)) - half_, without = 1 / (free_ + more);
+  if (free_ == joined_ || above_top <= -joint) return without;
+  const double with = 1 / (joined_ + more);
   return above_top >= 0 ? with : without * std::pow(with / without, 1 + above_top / joint);
 }
 
 double WayDown::flow(double depth, double above_top) const {
-  const double fall = gap - (falls_freely ? std::max(above_top, 0.0) : above_top);
-  const double fading = fall > 0 && film > 0 && depth < film ? std::max(depth, 0.0) / film : 1;
+  const double fall = gap_ - (falls_freely_ ? std::max(above_top, 0.0) : above_top);
+  const double fading = fall > 0 && film_ > 0 && depth < film_ ? std::max(depth, 0.0) / film_ : 1;
   return conductance(depth, above_top) * (depth + fall * fading);
 }
 
 /// A film conducts so well that the last digit of its head would tell too much: the solvers get the
-/// conductance of a full cell. While the lower head is in the joint, much less comes if it rises.
+/// conductance of a full cell.
 double WayDown::slope(double depth, double above_top) const {
-  const double missing = depth < film && per_depth > 0 ? per_depth * (height - film) : 0;
-  const double usual = 1 / (1 / conductance(depth, above_top) + missing);
-  if (free == joined || above_top >= 0 || above_top <= -joint) return usual;
-  const double part = 1E-3 * joint;
-  const double less = flow(depth, above_top) - flow(depth, above_top + part);
-  return std::max(usual, std::min(less / part, 1 / (free + missing)));
+  const double missing = depth < film_ ? upper_half(height_) - upper_half(film_) : 0;
+  return 1 / (1 / conductance(depth, above_top) + missing);
 }
 
 bool water_may_fall(const GRIDDATA& grid, int layer, int row) {

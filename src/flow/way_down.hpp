@@ -9,16 +9,9 @@
 
 #include "flow/layer_cells.hpp"
 
-struct WayDown {
-  double joined;      ///< resistance with half of the lower cell in the way
-  double free;        ///< without it
-  double per_depth;   ///< by how much both grow with the water in the upper cell
-  double water;       ///< thickness of the water for which they hold
-  double film;        ///< of the upper cell; 0 where thickness doesn't follow the head
-  double height;      ///< of the upper cell
-  double gap;         ///< between the cells
-  double joint;       ///< see conductance()
-  bool falls_freely;  ///< while the head below is under the top of its cell
+class WayDown {
+ public:
+  double joint = 0;  ///< see conductance()
 
   WayDown() = default;
   /// As in the last equations. The hair is counted in films.
@@ -32,7 +25,26 @@ struct WayDown {
   double slope(double depth, double above_top) const;
 
  private:
-  double thickness(double depth) const { return std::clamp(depth, film, std::max(height, film)); }
+  double thickness(double depth) const {
+    return std::clamp(depth, film_, std::max(height_, film_));
+  }
+  /// Resistance from the middle of the water in the upper cell to its bottom.
+  double upper_half(double thickness) const {
+    return units_ == nullptr ? per_depth_ * thickness
+                             : units_->resistance(i_, bottom_, bottom_ + 0.5 * thickness) / area_;
+  }
+
+  double joined_;  ///< resistance with half of the lower cell in the way
+  double free_;    ///< without it
+  double half_;    ///< of the upper cell, in both of them
+  double per_depth_ = 0;
+  double film_;        ///< of the upper cell; 0 where thickness doesn't follow the head
+  double height_;      ///< of the upper cell
+  double gap_;         ///< between the cells
+  bool falls_freely_;  ///< while the head below is under the top of its cell
+  const UnitSums* units_;
+  int i_;
+  double bottom_, area_;  ///< of the upper cell
 };
 
 /// Whether some heads of a row stand below the tops of their cells.

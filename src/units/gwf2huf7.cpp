@@ -5,7 +5,6 @@
 #include "flow/cell_equations.hpp"
 #include "flow/conductances.hpp"
 #include "flow/layer_preparation.hpp"
-#include "flow/way_down.hpp"
 #include "units/cross_flows.hpp"
 #include "units/unit_sums.hpp"
 #include "utilities/file_types.hpp"
@@ -97,11 +96,7 @@ void CellProperties::form_vertical_conductances(int layer, int row, double lower
 void CellProperties::join_layers(int layer, int row, FLOWDATA& flow) {
   form_vertical_conductances(layer, row, 0.5, flow, grid_.CONDVERT.slice(layer).slice(row).data());
   const View2<float> free = flow.layer(layer + 1).tables.free;
-  if (free.empty()) return;
-  if (water_may_fall(grid_, layer + 1, row))
-    form_vertical_conductances(layer, row, 0, flow, free.slice(row).data());
-  else
-    std::fill_n(free.slice(row).data(), grid_.NCOLS, 0.0F);
+  if (!free.empty()) form_vertical_conductances(layer, row, 0, flow, free.slice(row).data());
 }
 
 /// Names the first unit within the span that lets no water through.

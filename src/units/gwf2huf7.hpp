@@ -46,6 +46,7 @@ struct HUFDATA {
   Array3<float> PRIMSTOR;            ///< volume released by a full cell for a unit fall in head
   Array3<float> WETDRY;              ///< wetting threshold of each wettable layer
   std::vector<YieldingBody> yields;  ///< what the units release below a water table
+  UnitSums sums;                     ///< what water tables ask of them
   std::vector<Cell> without_yield;   ///< cells that no SY parameter covers
   LVDADATA lvda;
 };

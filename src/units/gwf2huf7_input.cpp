@@ -117,6 +117,28 @@ void read_wetting_thresholds(int unit, const GRIDDATA& grid, const Array1<int>& 
     if (LAYWT(k) != 0) UREADR2D(huf.WETDRY.slice(LAYWT(k)), "        WETDRY PARAMETER", k, unit);
 }
 
+UnitSums sums_of_units(const GRIDDATA& grid, const HUFDATA& huf) {
+  const auto sum_of = [&](UnitProperty property) {
+    return [&grid, &huf, property](int column, double from, double to) {
+      const int row = column / grid.NCOLS + 1;
+      double sum = 0;
+      for (const HydrogeologicUnit& unit : huf.units)
+        if (unit.extents[std::size_t(row - 1)].meets({from, to}))
+          add_part(huf, unit, property, row, column % grid.NCOLS + 1, 1, &from, &to, &sum);
+      return sum;
+    };
+  };
+  const auto first_boundary = [&huf](int column, double from, double to) {
+    for (const HydrogeologicUnit& unit : huf.units)
+      for (const double level :
+           {double(unit.top.data()[column]), double(unit.bottom.data()[column])})
+        if (from < to ? from < level && level < to : to < level && level < from) to = level;
+    return to;
+  };
+  return {sum_of(&HydrogeologicUnit::HK), sum_of(&HydrogeologicUnit::HK_columns),
+          sum_of(&HydrogeologicUnit::resistivity), first_boundary};
+}
+
 void describe_layers(const GRIDDATA& grid, HUFDATA& huf, const Array1<int>& LAYWT, FLOWDATA& flow) {
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const bool convertible = grid.LAYTHEAD(k) != 0;
@@ -126,6 +148,7 @@ void describe_layers(const GRIDDATA& grid, HUFDATA& huf, const Array1<int>& LAYW
     layer.conductivity = huf.HKLAY.slice(k);
     layer.anisotropy = huf.HANI.slice(k);
     layer.vertical = huf.VK.slice(k);
+    layer.units = &huf.sums;
     if (LAYWT(k) != 0) layer.WETDRY = huf.WETDRY.slice(LAYWT(k));
     watch_water_tables(grid, flow, layer);
     if (grid.ITRANSIENT == 0) continue;
@@ -293,6 +316,7 @@ void GWF2HUF7RPGD(int GRIDNUM) {
     property->allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
   if (grid.ITRANSIENT != 0) huf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);
   build_unit_properties(grid, huf);
+  huf.sums = sums_of_units(grid, huf);
   describe_layers(grid, huf, LAYWT, flow);
   form_lasting_properties(grid, huf);
   SGWF2HUF7SP({0, 0, 0}, grid, huf, flow);
