@@ -278,7 +278,8 @@ void CanalWater::note_decision(const Gate& gate, double wanted, double most, dou
   decision.river = canal.input.SEGSRC;
   decision.river_in = canal.source_flow;
   decision.river_out = canal.source_flow - canal.diverted_flow;
-  if (can_be_asked(sfr_, canal)) decision.QSTRMIN = std::max(canal.source_flow - most, 0.0);
+  if (can_be_asked(sfr_, canal))
+    decision.QSTRMIN = std::max(canal.source_flow - margin_of(canal) * most, 0.0);
   decision.asked = canal.inflow;
   decision.wanted = wanted;
   decision.arriving = gate.arriving;

@@ -80,14 +80,11 @@ void note_top_nodes(const GRIDDATA& grid, const MNWDATA& mnw, const ZORDATA& zor
         "STRESS PERIOD 1)");
 }
 
-/// Multi-node wells tell of theirs. What the others would have pumped, the farm tells.
-void note_idle_wells(const GRIDDATA& grid, const ZORDATA& zor) {
-  MissingWater& idle = missing_water(std::string("FARM WELLS") + IDLE);
-  for (const FarmWell& well : zor.wells) {
-    if (well.in_multi_node_well || well.capacity == 0) continue;
-    const int cell = grid.cell_number(well.cell);
-    if (grid.IBOUND.flat()(cell) == 0) idle.note(cell, 0);
-  }
+/// Notes a well that can't pump. What it would have pumped, the farm tells.
+void note_idle_well(const GRIDDATA& grid, const FarmWell& well) {
+  const bool has_source = !well.in_multi_node_well || well.multi_node_well != 0;
+  if (has_source && well.capacity != 0)
+    missing_water(std::string("FARM WELLS") + IDLE).note(grid.cell_number(well.place()), 0);
 }
 
 }  // namespace
@@ -109,8 +106,10 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
   report.begin_list(entries, zor.settings.FWAUXNAME);
   for (FarmWell& well : zor.wells) {
     const int cell = pumped_cell(grid, mnw, well);
-    if (cell == 0) well.rate = 0;
-    if (cell != 0) {
+    if (cell == 0) {
+      well.rate = 0;
+      note_idle_well(grid, well);
+    } else {
       if (!well.in_multi_node_well) report.add_to_budget(well.rate);
       if (has_record(well)) report.add_to_array(cell, well.rate);
       list.add(well);
@@ -124,5 +123,4 @@ void report_farm_wells(const GRIDDATA& grid, const MNWDATA* mnw, ZORDATA& zor,
   if (!zor.wells.empty()) report.save_array();
   if (has_notes && report.has_array()) note_top_nodes(grid, *mnw, zor, time.KPERIOD);
   report.book();
-  note_idle_wells(grid, zor);
 }

@@ -30,26 +30,27 @@ void put_heading(int unit, const RightsDecision& d, int PERNUM, int STEPNUM) {
   put_line(unit, " ", std::string(162, '.'));
 }
 
-void put_flows(int unit, const RightsDecision& d, double diversion, double taken, double delivery,
-               const std::string& stage) {
+void put_flows(int unit, const RightsDecision& d, double ADIV, double PDIV, double taken,
+               double delivery, const std::string& stage) {
   const auto flow = [](double value) { return fixed(value, 11, 3); };
-  const double ADIV = d.river_in - (d.QSTRMIN > 0 ? d.QSTRMIN : d.river_out);
-  put_line(unit, " |", flow(d.river_in), flow(d.river_out), flow(d.QSTRMIN), flow(ADIV),
-           flow(diversion), " |", flow(d.wanted + d.passed), flow(d.arriving),
-           flow(d.arriving - taken), flow(d.passed), flow(delivery), " |  ", stage);
+  put_line(unit, " |", flow(d.river_in), flow(d.river_out), flow(d.QSTRMIN), flow(ADIV), flow(PDIV),
+           " |", flow(d.wanted + d.passed), flow(d.arriving), flow(d.arriving - taken),
+           flow(d.passed), flow(delivery), " |  ", stage);
 }
 
 void put_decision(ZORDATA& zor, const RightsDecision& d, int PERNUM, int STEPNUM, bool is_last) {
   const int unit = zor.settings.IPRIORPR < 0 ? listing() : farm_output(zor, "PRIOR.OUT");
   const double there = d.arriving - d.passed;
+  const bool has_older_rights = d.QSTRMIN > zor.settings.PCLOSE;
+  const double ADIV = d.river_in - (has_older_rights ? d.QSTRMIN : d.river_out);
   put_heading(unit, d, PERNUM, STEPNUM);
-  put_flows(unit, d, d.asked, 0, there, " INITIAL VALUES");
+  put_flows(unit, d, ADIV, d.asked, 0, there, " INITIAL VALUES");
   const char* const result = !is_last ? "EXIT & APPLY NEW PDIV RATES"
                              : d.wanted - d.taken > zor.settings.PCLOSE
                                  ? "EXCEEDANCE:  PDIV > ADIV"
                                  : "CONVERGENCE: (RDEL-Qin)<=PCLOSE";
   put_flows(
-      unit, d, d.diverted, is_last ? d.taken : 0, is_last ? d.taken : there,
+      unit, d, ADIV, d.diverted, is_last ? d.taken : 0, is_last ? d.taken : there,
       (is_last ? "       SOLUTION   " : "  CUMULATE PDIV   ") + std::string(text(result, 31)));
   put_line(unit);
 }

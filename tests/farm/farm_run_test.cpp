@@ -700,6 +700,22 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
   }
 }
 
+TEST(Farms, TellOfMultiNodeWellsInDryCells) {
+  Setting setting;
+  setting.wells = "1\n1 2 4 -8 2 50\n";
+  setting.streams = "0 0 0 0 1 0";
+  FarmModel model(setting);
+  model.package("MNW1", "1 0 0\nSKIN\n1\n1 2 4 0 -1 0.1\n");
+  model.write("model.LPF", "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+  model.write("model.bas",
+              "FREE\nINTERNAL 1 (FREE) -1\n-1 1 1 1 1\n1 1 1 1 1\n-999\nINTERNAL 1 (FREE) -1\n"
+              "0 0 0 0 0\n0 0 0 -200 0\n");
+  model.run_well();
+  EXPECT_THAT(model.listing(),
+              HasSubstr("FARM WELLS IN DRY OR INACTIVE CELLS, WHICH GIVE AND TAKE NOTHING: 1. "
+                        "THE FIRST: LAYER 1, ROW 2, COLUMN 4"));
+}
+
 // One field is given up. Its well waters the other one.
 TEST(Farms, KeepTheWellOnLandThatTheyGiveUp) {
   Setting setting;
@@ -786,6 +802,20 @@ TEST(Farms, TellWhatTheyHadInTheEnd) {
   const std::size_t first = rights.find("  456.000" + solution);
   EXPECT_EQ(first + 9, rights.find(solution));
   EXPECT_EQ(rights.find("   79.000" + solution, first) + 9, rights.rfind(solution));
+}
+
+// Nothing at first. In the end 456 for each farm, less the 35 that run off the first one.
+TEST(Farms, TellWhatTheRiverGivesTheirCanal) {
+  Setting setting;
+  setting.streams = "0 0 1 0 -1 3 0.01";
+  setting.more_outputs = "1";
+  setting.rule = -1;
+  FarmModel model(setting);
+  model.run_well();
+  EXPECT_THAT(
+      model.read("PRIOR.OUT"),
+      testing::AllOf(HasSubstr(" |   1000.000   1000.000      0.000      0.000      0.000 |"),
+                     HasSubstr(" |   1000.000    123.000      0.000    877.000    877.000 |")));
 }
 
 // Its canal water doesn't pay, and stays in the river.
