@@ -146,6 +146,9 @@ void GWF2LAK7FORM(int KITERNO, const SoilColumns& soil, int GRIDNUM) {
     progress.last_stage = lake.LKSTGNEW;
     progress.followed = followed_stage(lak, grid, n);
     progress.state = find_stage(balance, progress.followed, double(lak.SSCNCR), lak.NSSITR);
+    // Without a stage it goes back: solvers lift it far up with ground that nothing holds yet.
+    if (!progress.state.has_stage)
+      progress.state = find_stage(balance, progress.last_stage, double(lak.SSCNCR), lak.NSSITR);
     lake.LKSTGNEW = progress.state.stage;
 
     const double change = lake.LKSTGNEW - progress.last_stage;

@@ -76,6 +76,28 @@ TEST(Lakes, FindTheirSteadyStageWhateverTheBed) {
     }
 }
 
+// The drain lies where heads begin, so that at first nothing holds them. In the end 10 flow to it,
+// in part through the side of the lake (conductances of 10 and 20), in part through its bed (10 and
+// 20), the ground beneath (10) and up again (10).
+TEST(Lakes, ComeBackWithGroundThatNothingHeld) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 10;
+  grid.top = 20;
+  grid.bottoms = {10, 0};
+  grid.heads = "CONSTANT 20";
+  grid.ibound = {"INTERNAL 1 (FREE) 0\n0 1", "CONSTANT 1"};
+  Model model(grid);
+  model.add_flow_and_solver();
+  model.package("DRN", "1 50\n1\n1 1 2 20 5\n");
+  model.package("LAK",
+                "1 50\n1 100 1E-6\n19 0 99\n1 0 0\nINTERNAL 1 (FREE) 0\n1 0\nCONSTANT 0\n"
+                "CONSTANT 0.1\nCONSTANT 0.1\n0\n0 0 0 -10\n");
+  model.run_well();
+  const double side = 1 / 10. + 1 / 20., bed = side + 1 / 10. + 1 / 10.;
+  EXPECT_NEAR(model.heads()[0], 20 + 10 / 5. + 10 / (1 / side + 1 / bed), 1e-5);
+}
+
 /// A lake of two cells of 10 by 10, a deep one with its bed at 10 and a shelf at 20, in an aquifer
 /// with a specified head below a third cell.
 Model shelving_lake(const std::vector<std::string>& periods, const std::string& first_records,
