@@ -7,6 +7,7 @@
 
 #include "driver/gwf2main.hpp"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -457,6 +458,16 @@ bool run_periods(RunNotes& notes) {
   return true;
 }
 
+/// Whether cells have been wetted in the time step.
+bool has_wetted_cells() {
+  if (flow_data() == nullptr) return false;
+  const std::vector<FlowLayer>& layers = flow_data()->layers;
+  return std::any_of(layers.begin(), layers.end(), [](const FlowLayer& layer) {
+    const auto& wetted = layer.tables.wetted;
+    return std::find(wetted.begin(), wetted.end(), true) != wetted.end();
+  });
+}
+
 /// The listing's last lines after a time step that did not converge.
 void explain_failure() {
   const BASDATA& bas = current<BASDATA>();
@@ -468,10 +479,13 @@ void explain_failure() {
   list_line(
       " - LOOK AT THE CELL NAMED ABOVE: A STEEP CONTRAST, A WRONG ELEVATION, A BOUNDARY TOO "
       "STRONG");
-  list_line(
-      " - SEE \"CELL CONVERSIONS\" ABOVE: CELLS THAT DRY AND REWET TIME AND AGAIN NEED A "
-      "SMALLER WETTING FACTOR");
+  if (has_wetted_cells())
+    list_line(
+        " - SEE \"CELL CONVERSIONS\" ABOVE: CELLS THAT DRY AND REWET TIME AND AGAIN NEED A "
+        "SMALLER WETTING FACTOR");
   if (!raise.empty()) list_line(" - ", raise);
+  if (current<GRIDDATA>().active(SIP))
+    list_line(" - USE PCG: WHERE WATER TABLES FALL, SIP MAY NEVER CLOSE");
   list_line(
       " - ALLOW FIVE TIMES AS MANY OUTER ITERATIONS, AND IF THAT IS NOT ENOUGH SHORTER TIME STEPS");
   list_line(" - DAMP THE ITERATIONS (0.5 TO 0.9) ONLY WHERE HEADS SWING: ALL OTHERS TAKE LONGER");

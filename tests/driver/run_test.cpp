@@ -293,6 +293,30 @@ TEST(Run, WarnsOfCellsThatStartDryAndStaySo) {
   EXPECT_THAT(model.listing(), HasSubstr(" - RAISE THE STARTING HEADS: IN 3 CELLS THEY ARE"));
 }
 
+// Two iterations are too few. In between, the second cell could wet the third one.
+TEST(Run, AdvisesWhatFitsTheFailure) {
+  for (const std::string solver : {"PCG", "SIP"})
+    for (const bool is_wetted : {false, true}) {
+      ModelGrid grid;
+      grid.columns = 3;
+      grid.top = 20;
+      grid.bottoms = {0};
+      grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1"};
+      grid.heads = "INTERNAL 1 (FREE) -1\n10 10 -1";
+      Model model(grid);
+      model.package("LPF", "0 -888 0\n1\n0\n1\n0\n1\n1 1 0\nCONSTANT 1\nCONSTANT 1\nCONSTANT " +
+                               std::string(is_wetted ? "1\n" : "0\n"));
+      model.package("WEL", "1 0\n1\n1 1 2 -30\n");
+      model.package(solver,
+                    solver == "PCG" ? "2 5 1\n1E-9 1E-9 1 0 0 0 1\n" : "2 5\n1 1E-9 1 0 0\n");
+      EXPECT_EQ(model.run(), 1);
+      const std::string listing = model.listing();
+      const auto has = [&](const char* text) { return listing.find(text) != std::string::npos; };
+      EXPECT_EQ(has("SEE \"CELL CONVERSIONS\" ABOVE"), is_wetted) << solver;
+      EXPECT_EQ(has("USE PCG"), solver == "SIP") << is_wetted;
+    }
+}
+
 TEST(Run, TellsWhyASteadyWellFindsNoWater) {
   ModelGrid grid;
   grid.columns = 5;
