@@ -409,8 +409,9 @@ void look_for_files(int unit, const GRIDDATA& grid, BASDATA& bas) {
                                                              : savings_in_numbers(unit, grid);
   text_input(unit).go_to(place);
   bas.saves_flows = savings.flows;
-  const auto look = [](bool is_saved, int save_unit, const std::string& format, const char* what) {
+  const auto look = [&](bool is_saved, int save_unit, const std::string& format, const char* what) {
     if (!is_saved || save_unit <= 0) return;
+    bas.saved_layers.emplace(save_unit, what);
     if (format.empty())
       binary_output(save_unit, what);
     else

@@ -57,6 +57,18 @@ void apply(char operation, View2<float> result, View2<const float> operand) {
   if (undefined > 0) list_line(" ", integer(undefined), " CELLS WITH DIVISOR 0 ARE SET TO 0");
 }
 
+/// Warns of an expression that ends at a word like "*SHARE", although an array has that name.
+void warn_of_lost_operand(const PARAMDATA& parameters, int J, const InputLine& line,
+                          const std::string& word) {
+  const std::string name = word.substr(std::min(word.find_first_not_of("+-*/^"), word.size()));
+  const int found = find_array(parameters.MULTNAMES, name);
+  if (found == 0 || found == J) return;
+  OddLines odd;
+  odd.note(line, "THE EXPRESSION ENDS BEFORE " + quoted(word) +
+                     ": BETWEEN ARRAYS STANDS AN OPERATOR WITH BLANKS AROUND IT");
+  odd.warn();
+}
+
 /// Calculates array J from the expression on the next line, strictly from left to right.
 void calculate(int unit, PARAMDATA& parameters, int J) {
   const std::string& name = parameters.MULTNAMES[std::size_t(J)];
@@ -74,7 +86,9 @@ void calculate(int unit, PARAMDATA& parameters, int J) {
     word = next_word(line);
   } while (is_operator(word));
 
-  const int print_code = word.size() > LONGEST_PRINT_CODE ? 0 : to_integer(word).value_or(0);
+  const auto number = word.size() > LONGEST_PRINT_CODE ? std::nullopt : to_integer(word);
+  if (!number) warn_of_lost_operand(parameters, J, line, word);
+  const int print_code = number.value_or(0);
   if (print_code >= 0) UPRARRAY(result, " MULT. ARRAY: " + text(name, NAME_WIDTH), 0, print_code);
 }
 

@@ -10,7 +10,8 @@
 #include "utilities/griddata.hpp"
 
 /// Looks for the file of a package's flows when the package is read, if output control ever saves
-/// them: a file that is missing must not end the run hours later. A unit below 1 needs none.
+/// them: that it is missing, or gets heads as well, must not show hours later. A unit below 1 needs
+/// none.
 void look_for_flow_file(int unit, std::string_view package, FileForm form = FileForm::binary);
 
 /// A full array, without the times.

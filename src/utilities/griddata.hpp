@@ -138,6 +138,7 @@ struct BASDATA {
   bool OCPENDING = false;          ///< whether a record in words waits for its time step:
   int IOCPERIOD = 0, IOCSTEP = 0;  ///< this one
   bool saves_flows = false;        ///< whether any time step of the run saves cell-by-cell records
+  std::map<int, std::string> saved_layers;  ///< by unit: heads, drawdowns or IBOUND
   int ICHTOCH = 0;  ///< 1 when flow between specified-head cells counts in the budget
   int IDDRESET = 0, IDDRESETNX = 0;
   float DELT = 0;      ///< length of the current time step

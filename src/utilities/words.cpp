@@ -215,18 +215,22 @@ bool has_decimal_comma(std::string_view record) {
   while (comma < record.size() && (comma + 1 == record.size() || separates(record[comma + 1])))
     comma = record.find(',', comma + 1);
   if (comma >= record.size()) return false;
-  bool plain = false, with_comma = false;
+  int words = 0;
+  bool has_numbers = false, with_comma = false;
   while (!record.empty()) {
     const std::string_view word = record.substr(0, record.find_first_of(" \t"));
     record.remove_prefix(std::min(word.size() + 1, record.size()));
+    if (word.empty()) continue;
     comma = std::min(word.find(','), word.size());
     const bool begins_with_number = is_number(word.substr(0, comma));
-    if (plain && !word.empty() && !begins_with_number) break;  // remarks
-    plain = plain || (begins_with_number && comma == word.size());
-    with_comma = with_comma || (begins_with_number && word.find(',', comma + 1) == word.npos &&
-                                comma < word.size() && is_number(word.substr(comma + 1)));
+    if (has_numbers && !begins_with_number) break;  // remarks
+    has_numbers = begins_with_number;
+    ++words;
+    with_comma =
+        with_comma || (begins_with_number && word.find_first_of(",.", comma + 1) == word.npos &&
+                       comma < word.size() && is_number(word.substr(comma + 1)));
   }
-  return plain && with_comma;
+  return words > 1 && with_comma;
 }
 
 void OddLines::note(const InputLine& line, const std::string& fault) {
