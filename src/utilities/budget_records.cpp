@@ -34,17 +34,17 @@ void write_all(int unit, const Values& values) {
 }  // namespace
 
 void look_for_flow_file(int unit, std::string_view package, FileForm form) {
-  BASDATA& bas = current<BASDATA>();
-  if (unit < 1 || !bas.saves_flows) return;
+  if (unit < 1 || !current<BASDATA>().saves_flows) return;
   const std::string flows = "THE FLOWS OF " + std::string(package);
   const auto look = form == FileForm::binary ? binary_output : text_output;
   look(unit, flows);
-  const auto others = bas.saved_layers.find(unit);
-  if (others == bas.saved_layers.end()) return;
+  auto& saved_layers = current<BASDATA>().saved_layers;
+  const auto others = saved_layers.find(unit);
+  if (others == saved_layers.end()) return;
   list_line();
   list_warning(" WARNING: ", flows, " AND THE ", others->second, " GO TO ONE FILE, ",
                file_name(unit), ", WHICH NO PROGRAM CAN READ. GIVE THEM DIFFERENT UNITS");
-  bas.saved_layers.erase(others);  // once is enough
+  saved_layers.erase(others);  // once is enough
 }
 
 void UBUDSV(const StepTime& time, std::string_view name, int unit, View3<const float> buffer) {
