@@ -107,18 +107,11 @@ struct LayerStack : std::vector<LayerCells> {
   LayerStack(const GRIDDATA& grid, const FLOWDATA& flow) {
     reserve(flow.layers.size());
     for (const FlowLayer& layer : flow.layers) emplace_back(grid, layer);
-    if (!grid.LAKES.empty()) stages_.assign(std::size_t(grid.NCELLS), NO_SOURCE);
-    for (const LakeInGround& lake : grid.LAKES)
-      for (const LakeInGround::Cell& cell : lake.cells)
-        stages_[std::size_t(cell.number - 1)] = cell.stage;
+    if (!grid.LAKES.empty()) add_lakes(grid);
   }
   /// A cell's place in arrays that hold one layer after another.
   std::size_t index(std::size_t layer, int i) const {
     return layer * std::size_t((*this)[0].count) + std::size_t(i);
-  }
-  /// Of the lake beside a cell. Lakes join the equations apart from CELLDIAG and CELLRHS.
-  double stage(std::size_t layer, int i) const {
-    return stages_.empty() ? NO_SOURCE : stages_[index(layer, i)];
   }
   /// Conductance from a cell to the one below; 0 if either takes no part in the flow.
   double down(std::size_t layer, int i) const {
@@ -139,11 +132,8 @@ struct LayerStack : std::vector<LayerCells> {
     const LayerCells& cells = (*this)[layer];
     if (cells.IBOUND[i] <= 0) return cells.IBOUND[i] < 0 ? cells.head[i] : NO_SOURCE;
     const double CELLRHS = own_CELLRHS(layer, i), rounding = 1E-12 * std::fabs(cells.CELLRHS[i]);
-    double level = stage(layer, i);
-    if (cells.CELLDIAG[i] != 0)
-      level = std::max(level, CELLRHS / cells.CELLDIAG[i]);
-    else if (CELLRHS < -rounding)
-      return RAIN;
+    if (cells.CELLDIAG[i] == 0) return CELLRHS < -rounding ? RAIN : NO_SOURCE;
+    const double level = CELLRHS / cells.CELLDIAG[i];
     return level > cells.sill(i) ? level : NO_SOURCE;
   }
   /// What the last equations would let out of a cell at these heads: the solver has left it.
@@ -158,5 +148,20 @@ struct LayerStack : std::vector<LayerCells> {
   }
 
  private:
-  std::vector<double> stages_;  ///< layer by layer; empty without a lake
+  /// Solvers get lakes apart from the equations of the cells. Here they are boundaries like others.
+  void add_lakes(const GRIDDATA& grid) {
+    CELLDIAG_.assign(grid.CELLDIAG.begin(), grid.CELLDIAG.end());
+    CELLRHS_.assign(grid.CELLRHS.begin(), grid.CELLRHS.end());
+    for (const LakeInGround& lake : grid.LAKES)
+      for (const LakeInGround::Cell& cell : lake.cells) {
+        CELLDIAG_[std::size_t(cell.number - 1)] -= cell.conductance;
+        CELLRHS_[std::size_t(cell.number - 1)] -= cell.conductance * cell.stage;
+      }
+    for (std::size_t k = 0; k < size(); ++k) {
+      (*this)[k].CELLDIAG = &CELLDIAG_[index(k, 0)];
+      (*this)[k].CELLRHS = &CELLRHS_[index(k, 0)];
+    }
+  }
+
+  std::vector<double> CELLDIAG_, CELLRHS_;  ///< empty without a lake
 };

@@ -6,8 +6,7 @@
 
 bool WaterSources::is_outlet(const Place& place) const {
   if (layers_[place.layer].IBOUND[place.cell] < 0) return true;
-  return layers_[place.layer].CELLDIAG[place.cell] != 0 ||
-         layers_.stage(place.layer, place.cell) > LayerStack::NO_SOURCE;
+  return layers_[place.layer].CELLDIAG[place.cell] != 0;
 }
 
 /// Calls visit(place, sill) for the cells that a cell is joined to.
