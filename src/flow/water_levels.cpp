@@ -13,33 +13,26 @@ constexpr int LONG = 20;  ///< times that the equations have been formed in a ti
 /// Columns with their heads.
 using Columns = std::vector<std::pair<double, int>>;
 
-/// Whether heads beside the cell are further away than this part of its water's depth, the one that
-/// water falls to has moved further, or the head has passed the top, where less comes from above,
-/// or a boundary between units.
-bool depends_on_depth(const LayerStack& layers, std::size_t k, int i, double distance) {
-  const LayerCells& cells = layers[k];
-  const double depth = std::min(cells.depth(i), cells.water[i]), height = cells.height(i);
-  if (depth <= cells.film(i)) return true;
-  if (!cells.layer.tables.free.empty() && (cells.depth(i) > height) != (cells.water[i] > height))
+/// Whether the cell's water is a film, its head still moves, or heads beside it are further away
+/// than this part of its water's depth.
+bool depends_on_depth(const LayerCells& cells, int i, double distance, double rest) {
+  const double depth = std::min(cells.depth(i), cells.water[i]);
+  if (depth <= cells.film(i) || std::fabs(cells.depth(i) - cells.water[i]) > rest * cells.height(i))
     return true;
-  if (const UnitSums* units = cells.layer.units) {
-    const double bottom = double(cells.bottom[i]), head = bottom + cells.depth(i);
-    if (units->first_boundary(i, bottom + cells.water[i], head) != head) return true;
-  }
   bool is_steep = false;
   cells.visit_beside(i, [&](int neighbour, double, bool) {
     is_steep = is_steep || std::fabs(cells.head[neighbour] - cells.head[i]) > distance * depth;
   });
-  if (is_steep || k + 1 == layers.size()) return is_steep;
-  const LayerCells& below = layers[k + 1];
-  return below.water != nullptr && below.fall != nullptr && below.fall[i] != 0 &&
-         std::fabs(below.depth(i) - below.water[i]) > distance * depth;
+  return is_steep;
 }
 
 /// Those that need levels of their own, with the head of the highest cell that has a water table. A
-/// column that has begun to goes on in this time step.
+/// column that has begun to goes on in this time step. Heads that depend on nothing but each other
+/// are at rest after a few iterations.
 Columns columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
-  constexpr double NEAR = 0.3;
+  constexpr double NEAR = 0.3, REST = 1E-4;
+  constexpr int FEW = 3;
+  const double rest = flow.times_formed > FEW ? REST : 1E30;
   Columns columns;
   for (int i = 0; i < layers[0].count; ++i) {
     std::uint8_t& is_balanced = flow.is_balanced.data()[i];
@@ -48,7 +41,7 @@ Columns columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
     for (std::size_t k = 0; k < layers.size() && !needs_it; ++k) {
       if (layers[k].water == nullptr || layers[k].IBOUND[i] <= 0) continue;
       if (head == nullptr) head = layers[k].head + i;
-      needs_it = depends_on_depth(layers, k, i, is_balanced != 0 ? 0 : NEAR);
+      needs_it = depends_on_depth(layers[k], i, is_balanced != 0 ? 0 : NEAR, rest);
     }
     is_balanced = std::uint8_t(needs_it);
     if (needs_it) columns.emplace_back(*head, i);
