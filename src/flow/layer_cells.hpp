@@ -8,6 +8,9 @@
 
 #include "flow/flowdata.hpp"
 
+/// Of a film: water that shows how flows change with the depth.
+constexpr double A_TRACE = 1E-5;
+
 /// The cells of one layer, counted from 0.
 struct LayerCells {
   const FlowLayer& layer;

@@ -114,6 +114,13 @@ void WaterColumn::read_beside(std::size_t k) {
   });
 }
 
+/// Where the mean conductivity doesn't know the thickness, the factor of the face does for it.
+SideOf<double> WaterColumn::side(const LayerCells& layer, int i, double water, bool in_row) {
+  const bool is_apart = layer.layer.average == FaceAverage::log_arithmetic;
+  return {is_apart ? 1 : layer.conductivity(i, water, in_row), layer.thickness(i, water),
+          layer.length(i, in_row)};
+}
+
 void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row) {
   const LayerCells& layer = *cell.layer;
   const double offset = double(layer.bottom[neighbour]) - double(layer.bottom[i_]);
@@ -123,25 +130,23 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
     cell.fixed -= C * (depth + offset);
     return;
   }
-  // Where the mean conductivity doesn't know the thickness, the factor does for it.
-  const bool is_apart = layer.layer.average == FaceAverage::log_arithmetic;
-  const auto side = [&](int i, double water) {
-    return SideOf<double>{is_apart ? 1 : layer.conductivity(i, water, in_row),
-                          layer.thickness(i, water), layer.length(i, in_row)};
-  };
   const auto conducts = [&](const SideOf<double>& here, const SideOf<double>& beside) {
     return conductance(layer.layer.average, here, beside);
   };
   const double before = layer.water[neighbour];
   const int giver = cell.water > before + offset ? i_ : neighbour;
-  const double usual = layer.fading(giver, layer.water[giver]) *
-                       conducts(side(i_, cell.water), side(neighbour, before));
+  const double usual =
+      layer.fading(giver, layer.water[giver]) *
+      conducts(side(layer, i_, cell.water, in_row), side(layer, neighbour, before, in_row));
   if (usual <= 0) return;
-  Face face{side(i_, cell.depth), {}, 0, C / usual, 0, in_row};
   if (!levels_.has(neighbour)) depth = std::max(depth, 0.0);
-  face.beside = side(neighbour, levels_.has(neighbour) ? depth : before);
+  Face face{};
+  face.beside = side(layer, neighbour, levels_.has(neighbour) ? depth : before, in_row);
   face.level = depth + offset;
-  face.C = face.factor * layer.fading(neighbour, depth) * conducts(face.here, face.beside);
+  face.factor = C / usual;
+  face.C = face.factor * layer.fading(neighbour, depth) *
+           conducts(side(layer, i_, cell.depth, in_row), face.beside);
+  face.in_row = in_row;
   cell.faces[std::size_t(cell.face_count++)] = face;
 }
 
@@ -155,33 +160,42 @@ HeldWater WaterColumn::held(const LayerCells& layer, double depth) const {
 }
 
 /// What leaves a cell at this depth, but for what passes up or down.
-double WaterColumn::leaves(const Member& cell, double depth) const {
-  double sum = cell.fixed + cell.per_depth * depth;
-  if (cell.film == 0) return sum;
+WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const {
+  Leaving all{cell.fixed + cell.per_depth * depth, cell.per_depth};
+  if (cell.film == 0) return all;
   const LayerCells& layer = *cell.layer;
-  const double fading = layer.fading(i_, depth);
-  if (cell.uptake > 0) sum += cell.uptake * (fading - layer.fading(i_, cell.water));
+  const double fading = layer.fading(i_, depth), by_fading = depth < cell.film ? 1 / cell.film : 0;
+  if (cell.uptake > 0)
+    all.add(cell.uptake * (fading - layer.fading(i_, cell.water)), cell.uptake * by_fading);
   const double above_top = depth - cell.height;
-  if ((above_top > 0) != (cell.water > cell.height))
-    sum += (above_top > 0 ? cell.more_storage : -cell.more_storage) * above_top;
-  if (cell.stores_in_bodies) {
-    const double deeper = std::max(depth, cell.film) - std::max(cell.water, cell.film);
-    sum += now_.per_time * (held(layer, std::max(depth, cell.film)).volume - cell.held.volume -
-                            cell.held.slope * deeper);
+  if ((above_top > 0) != (cell.water > cell.height)) {
+    const double more = above_top > 0 ? cell.more_storage : -cell.more_storage;
+    all.add(more * above_top, more);
   }
+  if (cell.stores_in_bodies) {
+    const double least = std::max(depth, cell.film);
+    const HeldWater now = held(layer, least);
+    all.add(now_.per_time * (now.volume - cell.held.volume -
+                             cell.held.slope * (least - std::max(cell.water, cell.film))),
+            depth > cell.film ? now_.per_time * (now.slope - cell.held.slope) : 0);
+  }
+  const bool conducts_more = depth > cell.film && depth < cell.height;
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];
-    double C = face.C;
-    if (depth > face.level) {
-      SideOf<double> here = face.here;
-      here.thickness = layer.thickness(i_, depth);
-      if (layer.layer.units != nullptr)
-        here.conductivity = layer.conductivity(i_, depth, face.in_row);
-      C = face.factor * fading * conductance(layer.layer.average, here, face.beside);
+    const double drop = depth - face.level;
+    if (drop <= 0) {
+      all.add(face.C * drop, face.C);
+      continue;
     }
-    sum += C * (depth - face.level);
+    const auto conducts = [&](double water) {
+      return face.factor *
+             conductance(layer.layer.average, side(layer, i_, water, face.in_row), face.beside);
+    };
+    const double C = conducts(depth), trace = A_TRACE * cell.film;
+    const double growth = conducts_more ? (conducts(depth + trace) - C) / trace : C * by_fading;
+    all.add(fading * C * drop, fading * C + drop * growth);
   }
-  return sum;
+  return all;
 }
 
 bool WaterColumn::lacks_water(std::size_t k) const {
@@ -195,32 +209,23 @@ bool WaterColumn::lacks_water(std::size_t k) const {
 // --- Newton's method ---
 
 void WaterColumn::linearize() {
-  constexpr double SOME = 1E-6;
-  const auto some = [](const Member& cell) {
-    return SOME * std::max(std::fabs(cell.depth), 1E-12);
-  };
   for (Member& cell : cells_) cell.excess = cell.by_depth = cell.by_below = cell.by_above = 0;
   for (std::size_t k = 0; k < cells_.size(); ++k) {
     Member& cell = cells_[k];
-    const double more = some(cell);
     if (cell.is_active) {
-      const double now = leaves(cell, cell.depth);
-      cell.excess += now;
-      cell.by_depth += (leaves(cell, cell.depth + more) - now) / more;
+      const Leaving sideways = leaves(cell, cell.depth);
+      cell.excess += sideways.rate;
+      cell.by_depth += sideways.by_depth;
     }
     if (!cell.is_joined) continue;
     Member& below = cells_[k + 1];
-    const double above_top = below.depth - below.layer->height(i_);
-    const double more_below = above_top < 0 ? -some(below) : some(below);
-    const double now = cell.down.flow(cell.depth, above_top);
-    const double by_depth =
-        std::max((cell.down.flow(cell.depth + more, above_top) - now) / more, 0.0);
-    const double by_below = (cell.down.flow(cell.depth, above_top + more_below) - now) / more_below;
-    cell.excess += now;
+    const WayDown::Flow down = cell.down.flow(cell.depth, below.depth - below.layer->height(i_));
+    const double by_depth = std::max(down.by_depth, 0.0);
+    cell.excess += down.rate;
     cell.by_depth += by_depth;
-    cell.by_below = by_below;
-    below.excess -= now;
-    below.by_depth -= by_below;
+    cell.by_below = down.by_above_top;
+    below.excess -= down.rate;
+    below.by_depth -= down.by_above_top;
     below.by_above = -by_depth;
   }
 }
@@ -271,10 +276,8 @@ bool WaterColumn::take_steps(int n) {
       stop_at(top - joint);
       stop_at(top);
       if (const UnitSums* units = cell.layer->layer.units) {
-        const double bottom = double(cell.layer->bottom[i_]),
-                     little = before < cell.depth ? 2E-8 : -2E-8;
-        stop_at(units->first_boundary(i_, bottom + before * (1 + little), bottom + cell.depth) -
-                bottom);
+        const double bottom = double(cell.layer->bottom[i_]);
+        stop_at(units->first_boundary(i_, bottom + before, bottom + cell.depth) - bottom);
       }
       if (before > top - joint && before < top * (1 - 1E-10))
         cell.depth =

@@ -50,7 +50,7 @@ class WaterColumn {
  private:
   /// A neighbour whose level tells what flows.
   struct Face {
-    SideOf<double> here, beside;
+    SideOf<double> beside;
     double level;   ///< of the neighbour, above this cell's bottom
     double factor;  ///< of the real conductance: barriers and the width of the face
     double C;       ///< of what comes in
@@ -73,13 +73,21 @@ class WaterColumn {
     /// What leaves too much, and how it grows with the depth here, below and above.
     double excess, by_depth, by_below, by_above;
   };
+  struct Leaving {
+    double rate, by_depth;
+    void add(double more, double more_by_depth) {
+      rate += more;
+      by_depth += more_by_depth;
+    }
+  };
   void read(std::size_t k);
   void read_beside(std::size_t k);
   void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
   bool is_held() const;
   double highest_source() const;
   HeldWater held(const LayerCells& layer, double depth) const;
-  double leaves(const Member& cell, double depth) const;
+  Leaving leaves(const Member& cell, double depth) const;
+  static SideOf<double> side(const LayerCells& layer, int i, double water, bool in_row);
   void linearize();
   void find_steps();
   bool take_steps(int n);

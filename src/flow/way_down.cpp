@@ -25,24 +25,26 @@ WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double
   half_ = upper.water != nullptr ? upper_half(thickness(upper.water[i])) : 0;
 }
 
-double WayDown::conductance(double depth, double above_top) const {
-  const double more = upper_half(thickness(depth)) - half_, without = 1 / (free_ + more);
-  if (free_ == joined_ || above_top <= -joint) return without;
-  const double with = 1 / (joined_ + more);
-  return above_top >= 0 ? with : without * std::pow(with / without, 1 + above_top / joint);
-}
+WayDown::Flow WayDown::flow(double depth, double above_top) const {
+  const double water = thickness(depth), half = upper_half(water), more = half - half_;
+  const double without = 1 / (free_ + more), with = 1 / (joined_ + more);
+  const double part = joint > 0 ? std::clamp(1 + above_top / joint, 0.0, 1.0) : 1;
+  const double ratio = part > 0 && with < without ? std::log(with / without) : 0;
+  const double C = part == 1 ? with : without * std::exp(part * ratio);
+  const double growth = -half_slope(water) * ((1 - part) * without + part * with);
 
-double WayDown::flow(double depth, double above_top) const {
-  const double fall = gap_ - (falls_freely_ ? std::max(above_top, 0.0) : above_top);
-  const double fading = fall > 0 && film_ > 0 && depth < film_ ? std::max(depth, 0.0) / film_ : 1;
-  return conductance(depth, above_top) * (depth + fall * fading);
-}
+  const bool feels_head = !falls_freely_ || above_top > 0;
+  const double fall = gap_ - (feels_head ? above_top : 0);
+  const bool fades = fall > 0 && film_ > 0 && depth < film_;
+  const double drop = depth + fall * (fades ? std::max(depth, 0.0) / film_ : 1);
 
-/// A film conducts so well that the last digit of its head would tell too much: the solvers get the
-/// conductance of a full cell.
-double WayDown::slope(double depth, double above_top) const {
-  const double missing = depth < film_ ? upper_half(height_) - upper_half(film_) : 0;
-  return 1 / (1 / conductance(depth, above_top) + missing);
+  Flow flow{C * drop, C * (fades ? 1 + fall / film_ : 1), feels_head ? -C : 0, C};
+  if (water == depth) flow.by_depth += flow.rate * growth;
+  if (part > 0 && part < 1) flow.by_above_top += flow.rate * ratio / joint;
+  // A film conducts so well that the last digit of its head would tell too much: the solvers get
+  // the conductance of a full cell.
+  if (depth < film_) flow.conductance = 1 / (1 / C + upper_half(height_) - half);
+  return flow;
 }
 
 bool water_may_fall(const GRIDDATA& grid, int layer, int row) {
@@ -84,8 +86,9 @@ void let_water_down(GRIDDATA& grid, FLOWDATA& flow, int layer, int row) {
     const WayDown way(upper, lower, i, hair);
     const double depth = upper.level(i, head_above[i]);
     const double above_top = lower.level(i, HNEW[i]) - lower.height(i);
-    CONDVERT[i] = float(way.slope(depth, above_top));
-    fall[i] = way.flow(depth, above_top) - double(CONDVERT[i]) * (head_above[i] - HNEW[i]);
+    const WayDown::Flow down = way.flow(depth, above_top);
+    CONDVERT[i] = float(down.conductance);
+    fall[i] = down.rate - double(CONDVERT[i]) * (head_above[i] - HNEW[i]);
     if (upper.IBOUND[i] > 0) RHS_above[i] += fall[i];
     if (lower.IBOUND[i] > 0) CELLRHS[i] -= fall[i];
   }

@@ -11,18 +11,21 @@
 
 class WayDown {
  public:
-  double joint = 0;  ///< see conductance()
+  /// Half of the lower cell comes into the way while its head rises through the last hair below the
+  /// top. With the half cell at once, the head could stand above the top without it, and below with
+  /// it, and would find no rest.
+  double joint = 0;
 
   WayDown() = default;
   /// As in the last equations. The hair is counted in films.
   WayDown(const LayerCells& upper, const LayerCells& lower, int i, double hair);
-  /// Half of the lower cell comes into the way while its head rises through the last hair below the
-  /// top. With the half cell at once, the head could stand above the top without it, and below with
-  /// it, and would find no rest.
-  double conductance(double depth, double above_top) const;
-  double flow(double depth, double above_top) const;
-  /// By how much it grows with the difference of heads, as far as solvers can use that.
-  double slope(double depth, double above_top) const;
+  /// By the depth of the water above, and by where the head stands from the lower cell's top.
+  struct Flow {
+    double rate, by_depth, by_above_top;
+    /// By how much it grows with the difference of heads, as far as solvers can use that.
+    double conductance;
+  };
+  Flow flow(double depth, double above_top) const;
 
  private:
   double thickness(double depth) const {
@@ -32,6 +35,12 @@ class WayDown {
   double upper_half(double thickness) const {
     return units_ == nullptr ? per_depth_ * thickness
                              : units_->resistance(i_, bottom_, bottom_ + 0.5 * thickness) / area_;
+  }
+  /// How that grows with the thickness.
+  double half_slope(double thickness) const {
+    const double more = A_TRACE * film_;
+    return units_ == nullptr ? per_depth_
+                             : (upper_half(thickness + more) - upper_half(thickness)) / more;
   }
 
   double joined_;  ///< resistance with half of the lower cell in the way
