@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -217,5 +218,151 @@ TEST(LayeredGround, LetsRainThroughClayBetweenDryLayers) {
     model.package("PCG", pcg(20, 1E-4));
     model.run_well();
     EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-3), c.heads));
+  }
+}
+
+// Sand gives its rain to a thin clay. Flows are for a unit area, and half of each layer's water
+// lies in their way to the next one.
+TEST(LayeredGround, RestsOnClayThatDrains) {
+  constexpr double NONE = -999;
+  // The first clay gets films, and lets all fall onto a gravel with a water table. Below that one
+  // the last gravel is full, and leaves to a head of 60 through 0.7 x 14.
+  const double last = 60 + 0.0004 * 2500 / 9.8;
+  const double gravel = 58 + (last - 58 + 0.0004 * 7 / 0.2) / (1 - 0.0004 / 2 / 6);
+  // The second clay takes the rain of two cells. A half comes from the side, with a depth of b
+  // there and next to none above the clay: 2 x b / 2 x b = 0.0005 x 25.
+  const double b = std::sqrt(0.0125);
+  // The head in the third clay rests at its top, below water that stands in the sand. So it gives
+  // 70 - 69 through half the clay, half the gravel, and 60 x 23 to the side. The sand has rain on
+  // two cells, and passes on 6 x (a + b) / 2 x (a - b) between depths of a and b.
+  const double taken = 1 / ((1 / 0.0015 + 11.5 / 6) / 1E4 + 1 / 1380.0);
+  const double a2 = 0.5 * 0.5 + (20 - taken) / 3, b2 = a2 - (taken - 10) / 3;
+  const struct {
+    const char* what;
+    double width;
+    Row bottoms;
+    std::vector<std::string> ibound;
+    Row starts;
+    const char* types;  ///< 0 is always full
+    std::vector<const char*> K;
+    double rain;
+    Row heads;
+  } cases[] = {{"below films",
+                50,
+                {77, 73, 72, 58, 44},
+                {"1 0", "1 0", "1 0", "1 0", "1 -1"},
+                {80, 80, 80, 75, 60},
+                "1 1 0 1 1",
+                {"1 0.3", "10 1", "2 2", "60 6", "0.7 0.2"},
+                0.0004,
+                {77, NONE, 73, NONE, 72.0001, NONE, gravel, NONE, last, 60}},
+               {"beside a film",
+                5,
+                {70, 68, 40},
+                {"1 1", "1 0", "-1 0"},
+                {80, 78, 67},
+                "1 0 1",
+                {"2 0.5", "0.002 0.002", "60 6"},
+                0.0005,
+                {70, 70 + b, 68.5, NONE, 67, NONE}},
+               {"with its head at the top",
+                100,
+                {70, 68, 45},
+                {"-1 1 1 0", "0 0 1 0", "0 0 1 -1"},
+                {70.5, 80, 69},
+                "1 1 1",
+                {"6 0.5", "0.0015 0.0015", "60 6"},
+                0.001,
+                {70.5, 70 + std::sqrt(a2), 70 + std::sqrt(b2), NONE, NONE, NONE, 70, NONE, NONE,
+                 NONE, 69 + taken / 1380, 69}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::size_t layers = c.bottoms.size();
+    const std::string all = std::to_string(layers);
+    ModelGrid grid;
+    grid.layers = int(layers);
+    grid.columns = int(c.heads.size() / layers);
+    grid.delr = grid.delc = c.width;
+    grid.top = 80;
+    grid.bottoms = c.bottoms;
+    std::string lpf = std::string("50 -888 0\n") + c.types + "\n" + all + "*2\n" + all + "*1\n" +
+                      all + "*0\n" + all + "*0\n";
+    for (std::size_t k = 0; k < layers; ++k) {
+      grid.ibound.push_back("INTERNAL 1 (FREE) -1\n" + c.ibound[k]);
+      grid.layer_heads.push_back("CONSTANT " + std::to_string(c.starts[k]));
+      std::istringstream K(c.K[k]);
+      for (std::string value; K >> value;) lpf += "CONSTANT " + value + "\n";
+    }
+    Model model(grid);
+    model.package("LPF", lpf);
+    model.package("RCH", "3 0\n0\nCONSTANT " + std::to_string(c.rain) + "\n");
+    model.package("PCG", pcg(10, 1E-4));
+    model.run_well();
+    EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-3), c.heads));
+  }
+}
+
+// A well begins to pump from the clay between two sands, or a river that has cut into the clay
+// falls. What the heads tell of the water in storage makes up for what leaves.
+TEST(LayeredGround, KeepsItsBalanceWhileClayDrains) {
+  const struct {
+    const char* what;
+    double width;
+    int columns;
+    Row tops;  ///< and the bottom
+    const char* sand;
+    std::pair<const char*, const char*> outlet;
+    double (*takes)(double head);
+  } cases[] = {{"well",
+                200,
+                3,
+                {35, 30, 10, 0},
+                "1 1 1",
+                {"WEL", "1 0\n0\n1\n2 1 1 -50\n"},
+                [](double) { return 50.0; }},
+               {"river",
+                50,
+                4,
+                {65, 60, 20, 0},
+                "0 1 1 1",
+                {"RIV", "1 0\n1\n2 1 1 58 60 38\n1\n2 1 1 50 60 38\n"},
+                [](double head) { return 60 * (head - 50); }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ModelGrid grid;
+    grid.layers = 3;
+    grid.columns = c.columns;
+    grid.delr = grid.delc = c.width;
+    grid.top = c.tops[0];
+    grid.bottoms = {c.tops[1], c.tops[2], c.tops[3]};
+    grid.ibound = {std::string("INTERNAL 1 (FREE) -1\n") + c.sand, "CONSTANT 1", "CONSTANT 1"};
+    for (int k = 0; k < 3; ++k)
+      grid.layer_heads.push_back("CONSTANT " + std::to_string(c.tops[std::size_t(k)] - 1));
+    grid.periods = {"1 1 1 SS", "30 1 1 TR"};
+    Model model(grid);
+    const std::string stores = "CONSTANT 1E-5\nCONSTANT 0.2\n";
+    model.package("LPF", "50 -888 0\n1 1 1\n0 0 0\n1 1 1\n0 0 0\n0 0 0\nCONSTANT 40\nCONSTANT 4\n" +
+                             stores + "CONSTANT 0.01\nCONSTANT 0.0003\n" + stores +
+                             "CONSTANT 5\nCONSTANT 0.5\n" + stores);
+    model.package("RCH", "3 0\n1\nCONSTANT 0.0014\n1\nCONSTANT 0.0007\n");
+    model.package("GHB", "1 0\n1\n3 1 1 " + std::to_string(c.tops[2] - 2) + " 60\n-1\n");
+    model.package(c.outlet.first, c.outlet.second);
+    model.package("PCG", pcg(60, 1E-3));
+    model.run_well();
+    const std::vector<SavedRecord> saved = model.saved_heads();
+    ASSERT_EQ(saved.size(), 6U);
+    const double area = c.width * c.width;
+    double released = 0;
+    for (std::size_t k = 0; k < 3; ++k) {
+      const double top = c.tops[k], thickness = top - c.tops[k + 1];
+      const auto water = [&](double head) {
+        return 0.2 * std::min(head - top, 0.0) + 1E-5 * thickness * std::max(head - top, 0.0);
+      };
+      for (std::size_t i = 0; i < saved[k].values.size(); ++i)
+        if (saved[k].values[i] != -999)
+          released += area * (water(saved[k].values[i]) - water(saved[k + 3].values[i])) / 30;
+    }
+    const double leaves = c.takes(saved[4].values[0]) + 60 * (saved[5].values[0] - (c.tops[2] - 2));
+    EXPECT_NEAR(0.0007 * area * c.columns + released, leaves, 0.01);
   }
 }

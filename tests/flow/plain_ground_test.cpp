@@ -421,3 +421,92 @@ TEST(PlainGround, LetsRainRiseToAHigherOutlet) {
   EXPECT_NEAR(1 * (a - 1) + 2 * (h - 1), 10, 1E-4);
   EXPECT_NEAR(5 * 2 * a * b / (a + b) * (a - h), 2 * (h - 1), 1E-4);
 }
+
+// Steady rain on hills beside a river. All of it leaves as thin water, from each cell what comes
+// to it: between depths of a and b flows 20 x 2 a b / (a + b) x (difference of heads).
+TEST(PlainGround, ShedsItsRainFromHills) {
+  constexpr int SIDE = 10;
+  constexpr double RAIN = 0.001 * 50 * 50;
+  double (*const lands[])(int, int) = {
+      [](int i, int j) { return 35 - 25 * std::cos(0.33 * i) - 10 * std::cos(0.33 * j); },
+      [](int i, int j) { return 12 * i + 6 * j + 8 * std::sin(0.8 * i) + 6 * std::sin(0.7 * j); }};
+  for (const auto& land : lands) {
+    std::vector<double> bottoms;
+    std::ostringstream tops, bases, heads, ibound;
+    for (int i = 0; i < SIDE; ++i)
+      for (int j = 0; j < SIDE; ++j) {
+        const char* const end = j < SIDE - 1 ? " " : "\n";
+        bottoms.push_back(std::round(1000 * land(i, j)) / 1000);
+        tops << bottoms.back() + 20 << end;
+        bases << bottoms.back() << end;
+        heads << bottoms.back() + 5 << end;
+        ibound << (j == 0 ? "-1" : "1") << end;
+      }
+    ModelGrid grid;
+    grid.columns = grid.rows = SIDE;
+    grid.delr = grid.delc = 50;
+    const std::string cells = "INTERNAL 1 (FREE) -1\n";
+    grid.ibound = {cells + ibound.str()};
+    grid.heads = cells + heads.str();
+    Model model(grid);
+    model.write("model.dis",
+                changed(changed(model.read("model.dis"), "CONSTANT -1\n", cells + bases.str()),
+                        "CONSTANT 0\n", cells + tops.str()));
+    model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 20\nCONSTANT 1\n");
+    model.package("RCH", "1 0\n0\nCONSTANT 0.001\n");
+    model.package("PCG", "40 50 1\n1E-5 0.001 1 2 0 0 1\n");
+    model.run_well();
+    const std::vector<double> found = model.heads();
+    const auto flow = [&](int from, int to) {
+      const double a = found[std::size_t(from)] - bottoms[std::size_t(from)];
+      const double b = found[std::size_t(to)] - bottoms[std::size_t(to)];
+      return 20 * 2 * a * b / (a + b) * (found[std::size_t(from)] - found[std::size_t(to)]);
+    };
+    for (int n = 0; n < SIDE * SIDE; ++n) {
+      if (n % SIDE == 0) continue;
+      double leaves = flow(n, n - 1);
+      if (n % SIDE < SIDE - 1) leaves += flow(n, n + 1);
+      if (n >= SIDE) leaves += flow(n, n - SIDE);
+      if (n < SIDE * (SIDE - 1)) leaves += flow(n, n + SIDE);
+      EXPECT_NEAR(leaves, RAIN, 0.005 * RAIN) << n;
+    }
+  }
+}
+
+// Rates that balance in the file differ by their last digit in single precision. No head answers
+// that: ground that conducts well keeps its level. Behind a wall rain fills it up to a drain.
+TEST(PlainGround, KeepsItsLevelWhereWellsBalance) {
+  const char* const wells[] = {"0.7", "0.1", "-0.8", "100.7", "200.4", "-301.1"};
+  for (const bool walled : {false, true})
+    for (const std::size_t first : {0, 3})
+      for (const std::size_t iterative : {0, 1, 2}) {
+        const auto& [solver, settings] = SOLVERS[iterative];
+        SCOPED_TRACE(std::string(walled ? "walled " : "") + wells[first] + " " + solver + " " +
+                     settings);
+        ModelGrid grid;
+        grid.rows = 5;
+        grid.columns = 8;
+        grid.delr = grid.delc = 100;
+        grid.top = 20;
+        grid.bottoms = {0};
+        grid.heads = "CONSTANT 9";
+        const std::string row = walled ? "5*1 0 1 1\n" : "5*1 3*0\n";
+        grid.ibound = {"INTERNAL 1 (FREE) -1\n" + row + row + row + row + row};
+        Model model(grid);
+        model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 3000\nCONSTANT 1\n");
+        model.package("WEL", std::string("3 0\n3\n1 1 1 ") + wells[first] + "\n1 2 2 " +
+                                 wells[first + 1] + "\n1 3 3 " + wells[first + 2] + "\n");
+        if (walled) {
+          model.package("RCH", "1 0\n0\nINTERNAL 1 (FREE) -1\n7*0 0.001\n8*0\n8*0\n8*0\n8*0\n");
+          model.package("DRN", "1 0\n1\n1 1 8 14 50\n");
+        }
+        model.package(solver, settings);
+        model.run_well();
+        const std::vector<double> heads = model.heads();
+        for (std::size_t i = 0; i < heads.size(); ++i) {
+          const std::size_t column = i % 8 + 1;
+          const double behind = walled && column > 6 ? 14 + 10 / 50.0 : -999;
+          EXPECT_NEAR(heads[i], column < 6 ? 9 : behind, 0.02) << i;
+        }
+      }
+}

@@ -251,3 +251,64 @@ TEST(HydrogeologicUnits, ShareTheFlowsOfTheCells) {
     }
   }
 }
+
+// Clay lies on sand in the upper layer, and a well pumps from the lower one. All cells keep their
+// water. Depths of a and b conduct 8 x 2 a b / (a + b) along the row. Half of the depth above and
+// half of the lower layer lie in the way down.
+TEST(HydrogeologicUnits, KeepTheWaterBelowClay) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.top = 24;
+  grid.bottoms = {10, 0};
+  grid.heads = "CONSTANT 16";
+  Model model(grid);
+  model.package("ZAR2", unit_file("1 1\n0 0\n", {{24, 5, 0.01, 0.001}, {19, 19, 8, 0.5}}));
+  model.package("GHB", "1 0\n1\n2 1 1 16 1000\n");
+  model.package("WEL", "1 0\n1\n2 1 2 -250\n");
+  model.package("PCG", "50 50 1\n1E-4 0.01 1 2 0 0 1\n");
+  model.run_well();
+  const double c = 16 - 250 / 1000.0;
+  double a = 15, b = 15, d = 15;
+  for (int n = 0; n < 1000; ++n) {
+    const double along = 8 * 2 * (a - 10) * (b - 10) / (a + b - 20);
+    const double left = 1E4 * 0.5 / ((a - 10) / 2 + 5), right = 1E4 * 0.5 / ((b - 10) / 2 + 5);
+    a = (left * c + along * b) / (left + along);
+    b = (right * d + along * a) / (right + along);
+    d = (right * b + 80 * c - 250) / (right + 80);
+  }
+  expect_near(model.heads(), {a, b, c, d}, 1e-3);
+}
+
+// A terrace of gravel on clay gives its rain to a valley of clay on sand. The clay conducts so
+// little that some water has to stand in the gravel.
+TEST(HydrogeologicUnits, CarryRainInTheGravelOnAClay) {
+  const struct {
+    double width, rain, outlet;
+  } cases[] = {{500, 0.0006, 10}, {300, 0.001, 14}, {100, 0.0006, 14}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.width);
+    ModelGrid grid;
+    grid.columns = 2;
+    grid.delr = grid.delc = c.width;
+    grid.top = 34;
+    grid.heads = "INTERNAL 1 (FREE) -1\n21 33";
+    Model model(grid);
+    model.write("model.dis",
+                changed(model.read("model.dis"), "CONSTANT -1\n", "INTERNAL 1 (FREE) -1\n0 10\n"));
+    model.package("ZAR2",
+                  unit_file("1\n0\n", {{40, 21, 20, 2}, {19, 11, 0.05, 0.005}, {8, 8, 3, 0.3}}));
+    model.package("GHB", "1 0\n1\n1 1 1 " + std::to_string(c.outlet) + " 500\n");
+    model.package("RCH", "1 0\n0\nCONSTANT " + std::to_string(c.rain) + "\n");
+    model.package("PCG", "20 50 1\n1E-4 0.01 1 2 0 0 1\n");
+    model.run_well();
+    const double rain = c.rain * c.width * c.width, lower = c.outlet + 2 * rain / 500;
+    const double a = 3 * 8 + 0.05 * (lower - 8);
+    double low = 19, high = 34;
+    for (int n = 0; n < 50; ++n) {
+      const double head = (low + high) / 2, b = 0.05 * 9 + 20 * (head - 19);
+      (2 * a * b / (a + b) * (head - lower) < rain ? low : high) = head;
+    }
+    expect_near(model.heads(), {lower, high}, 1e-3);
+  }
+}
