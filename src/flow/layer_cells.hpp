@@ -70,8 +70,8 @@ struct LayerCells {
   double conductivity(int i, double depth, bool in_row) const {
     if (layer.units == nullptr) return double(layer.conductivity.data()[i]);
     const UnitSums::Sum& sum = in_row ? layer.units->along_rows : layer.units->along_columns;
-    const double from = double(bottom[i]), water = thickness(i, depth);
-    return sum(i, from, from + water) / water;
+    const double from = double(bottom[i]), thick = thickness(i, depth);
+    return sum(i, from, from + thick) / thick;
   }
   /// What water must rise above to enter a cell. It always finds a way through a layer whose
   /// conductances don't follow the head.

@@ -7,8 +7,8 @@ namespace {
 
 /// What another cell gives changes with this one's level only as far as its own storage and
 /// boundaries hold it: else it rises, too, since it has to pass on what it gets.
-double answer(const LayerStack& layers, std::size_t k, int i, double C) {
-  const double S = layers.down(k, i) - layers[k].CELLDIAG[i];
+double answer(const LayerStack& layers, std::size_t k, int i, double C, bool is_held_below) {
+  const double S = (is_held_below ? layers.down(k, i) : 0) - layers[k].CELLDIAG[i];
   return layers[k].IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
 }
 
@@ -108,7 +108,9 @@ void WaterColumn::read_beside(std::size_t k) {
         drop > 0 || (cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]));
     if (is_lower || levels_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
     const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
-    const double S = !is_held_ ? C : is_thin ? 0 : answer(layers_, k, neighbour, C);
+    const double S = !is_held_ ? C
+                     : is_thin ? 0
+                               : answer(layers_, k, neighbour, C, now_.is_held_below);
     cell.fixed += C * drop - S * layer.depth(i_);
     cell.per_depth += S;
   });

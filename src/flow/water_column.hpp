@@ -32,6 +32,9 @@ struct LevelSettings {
   double per_time = 0;    ///< 1 / DELT, or 0 where nothing is stored
   double hair = 0;        ///< FLOWDATA::hair()
   bool is_solved = true;  ///< whether the solver has left little of the equations
+  /// Whether a cell gives what comes to the one below, and so keeps its head. Without storage that
+  /// one may have to pass it on, so that both rise: then levels are looked for either way, in turn.
+  bool is_held_below = true;
 };
 
 class WaterColumn {

@@ -128,7 +128,8 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   } else {
     const double per_time = flow.is_steady ? 0 : 1 / double(select<BASDATA>(GRIDNUM).DELT);
     // SIP makes one sweep at a time.
-    const LevelSettings settings{per_time, flow.hair(), !grid.active(SIP)};
+    const LevelSettings settings{per_time, flow.hair(), !grid.active(SIP),
+                                 !flow.is_steady || flow.times_formed % 2 != 0};
     levels = find_levels(LayerStack(grid, flow), settings, flow);
   }
   for (FlowLayer& layer : flow.layers) {
