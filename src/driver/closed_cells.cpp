@@ -12,18 +12,14 @@
 std::string advice_on_closed_cells(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const std::vector<ClosedCells> all = find_closed_cells(grid);
-  const ClosedCells* unsolvable = find_unsolvable(all);
-  if (unsolvable == nullptr && (all.empty() || grid.active(PCG))) return {};
-  const ClosedCells& closed = unsolvable != nullptr ? *unsolvable : all.front();
-  const auto count = int(closed.cells.size());
+  const ClosedCells* closed = find_unsolvable(all);
+  if (closed == nullptr) return {};
+  const auto count = int(closed->cells.size());
   const std::string cells =
       (count == 1 ? "THE CELL IN " : joined("THE ", integer(count), " CELLS AROUND ")) +
-      cell_text(grid, closed.cells.front());
-  if (closed.taken == 0)
-    return joined(" - USE THE SOLVER PCG, WHICH CAN RUN WITH CELLS THAT ARE CUT OFF: NO BOUNDARY ",
-                  "HOLDS THE HEADS OF ", cells);
+      cell_text(grid, closed->cells.front());
   const double lost = grid.active(WEL) ? wanted_from_dry_cells(GRIDNUM) : 0;
-  if (closed.taken + lost > 0)
+  if (closed->taken + lost > 0)
     return joined(" - LET WELLS TAKE LESS: IN A STEADY PERIOD THEY WANT MORE FROM ", cells,
                   " THAN RAIN AND BOUNDARIES GIVE. MULTI-NODE WELLS (MNW1) WITH A LIMIT TAKE WHAT ",
                   "THERE IS");
@@ -33,43 +29,59 @@ std::string advice_on_closed_cells(int GRIDNUM) {
 
 namespace {
 
-/// Gives closed cells a store that what comes in would fill up to about the land, or what is taken
-/// would empty. Returns whether it did.
-bool hold(const ClosedCells& closed, GRIDDATA& grid) {
+/// Lets each cell store water from its present head on.
+void add_store(const ClosedCells& closed, double store, GRIDDATA& grid) {
+  for (const int cell : closed.cells) {
+    grid.CELLDIAG.flat()(cell) -= store;
+    grid.CELLRHS.flat()(cell) -= store * grid.HNEW.flat()(cell);
+  }
+}
+
+/// Only the differences of heads follow from rates that balance: their mean stays, and rounding
+/// can't move them without end.
+void keep_mean_head(const ClosedCells& closed, GRIDDATA& grid) {
+  constexpr double LITTLE = 1E-3;
+  const auto count = double(closed.cells.size());
+  double sum = 0;
+  for (const int cell : closed.cells) {
+    grid.CELLRHS.flat()(cell) -= closed.taken / count;
+    for_each_joined(grid, cell, [&](int, float conductance) { sum += double(conductance); });
+  }
+  add_store(closed, LITTLE * sum / count, grid);
+}
+
+/// Gives cells a store that what comes in would fill up to about the land, or what is taken would
+/// empty. Returns whether it did.
+bool fill_or_empty(const ClosedCells& closed, GRIDDATA& grid) {
   const int plane = grid.NCOLS * grid.NROWS;
-  double *HNEW = grid.HNEW.data(), *CELLRHS = grid.CELLRHS.data();
-  double comes = 0, room = 0, water = 0;
+  double room = 0, water = 0;
   bool is_fed = false;
   for (const int cell : closed.cells) {
-    const int i = cell - 1;
-    comes -= CELLRHS[i];
-    is_fed = is_fed || CELLRHS[i] < 0;
-    room += std::max(double(grid.top(1).data()[i % plane]) - HNEW[i], 0.0);
-    water += std::max(HNEW[i] - double(grid.bottom(i / plane + 1).data()[i % plane]), 0.0);
+    const double head = grid.HNEW.flat()(cell);
+    const int layer = (cell - 1) / plane + 1, i = (cell - 1) % plane;
+    is_fed = is_fed || grid.CELLRHS.flat()(cell) < 0;
+    room += std::max(double(grid.top(1).data()[i]) - head, 0.0);
+    water += std::max(head - double(grid.bottom(layer).data()[i]), 0.0);
   }
-  const auto count = double(closed.cells.size());
-  if (closed.taken == 0) {  // but for rounding, which would move their heads without end
-    for (const int cell : closed.cells) CELLRHS[cell - 1] += comes / count;
-    return false;
-  }
-  const double store = comes > 0 ? comes / room : -comes / water;
-  if (!is_fed || !(store > 0) || std::isinf(store)) return false;  // without a source all drains
-  const double rise = comes / (store * count);                     // on average
-  for (const int cell : closed.cells) {
-    const int i = cell - 1;
-    grid.CELLDIAG.data()[i] -= store;
-    CELLRHS[i] -= store * HNEW[i];
-    HNEW[i] += rise;
-  }
+  if (!is_fed) return false;  // all of it drains
+  const double store = closed.taken < 0 ? -closed.taken / room : closed.taken / water;
+  if (!(store > 0) || std::isinf(store)) return false;
+  add_store(closed, store, grid);
+  const double rise = -closed.taken / (store * double(closed.cells.size()));  // on average
+  for (const int cell : closed.cells) grid.HNEW.flat()(cell) += rise;
   return true;
 }
 
 }  // namespace
 
-bool hold_free_heads(int GRIDNUM) {
+bool hold_free_heads(bool may_find_outlets, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   bool is_held = false;
-  for (const ClosedCells& closed : find_closed_cells(grid)) is_held |= hold(closed, grid);
+  for (const ClosedCells& closed : find_closed_cells(grid))
+    if (closed.is_balanced)
+      keep_mean_head(closed, grid);
+    else if (may_find_outlets)
+      is_held |= fill_or_empty(closed, grid);
   return is_held;
 }
 

@@ -9,11 +9,12 @@
 /// periods have them.
 std::string advice_on_closed_cells(int GRIDNUM);
 
-/// In a steady step nothing may hold some heads for the time being: they start below all rivers and
-/// drains, or wells have drained the ground below them. Then gives their cells a store that what
-/// comes in would fill up to about the land, or what is taken would empty. The solvers start from
-/// there: in small sweeps all heads together would take long to rise. Returns whether it did.
-bool hold_free_heads(int GRIDNUM);
+/// In a steady step nothing may hold some heads: their mean stays if all rates balance. Others may
+/// find an outlet yet: they start below all rivers and drains, or wells have drained the ground
+/// below them. These get a store that what comes in would fill up to about the land, or what is
+/// taken would empty. The solvers start from there: in small sweeps all heads together would take
+/// long to rise. Returns whether there were any.
+bool hold_free_heads(bool may_find_outlets, int GRIDNUM);
 
 /// Whether the solvers have closed with a head that no ground has. The reason why the time step has
 /// not converged then names the cell.

@@ -316,9 +316,10 @@ void advise_on_closed_cells(int unit = listing()) {
 }
 
 /// Where no water table moves, only the first iteration can find boundaries that the next one has.
-bool may_hold_heads(int KITERNO, int KPERIOD, int MXITER) {
+bool hold_heads(int KITERNO, int KPERIOD, int MXITER) {
   const GRIDDATA& grid = current<GRIDDATA>();
-  return grid.SSFLAG(KPERIOD) != 0 && KITERNO < MXITER && (KITERNO == 1 || follows_head(grid));
+  const bool may_find_outlets = KITERNO < MXITER && (KITERNO == 1 || follows_head(grid));
+  return grid.SSFLAG(KPERIOD) != 0 && hold_free_heads(may_find_outlets, GRIDNUM);
 }
 
 /// Repeats the outer iteration until solvers and packages agree; returns whether they did. Without
@@ -335,7 +336,7 @@ bool iterate(int KSTEP, int KPERIOD, int MXITER) {
   for (int KITERNO = 1; KITERNO <= last; ++KITERNO, ++sweeps) {
     if (closed || KITERNO == last || !may_keep_equations(KITERNO, sweeps)) {
       formulate(KITERNO, KSTEP, KPERIOD);
-      is_held = may_hold_heads(KITERNO, KPERIOD, MXITER) && hold_free_heads(GRIDNUM);
+      is_held = hold_heads(KITERNO, KPERIOD, MXITER);
       sweeps = 0;
     }
     const SolverResult result = solve(KITERNO, KSTEP, KPERIOD);

@@ -28,11 +28,12 @@ class SearchForOutlets {
     for (std::size_t i = 0; i < cells.size() && !has_outlet_; ++i) {
       const int cell = cells[i];
       take(grid_.CELLRHS.flat()(cell));
-      for_each_joined(grid_, cell, [&](int neighbour) { reach(neighbour, cells); });
+      for_each_joined(grid_, cell, [&](int neighbour, float) { reach(neighbour, cells); });
       for (auto [at, end] = lakes_at_.equal_range(cell); at != end; ++at)
         reach_lake(at->second, cells);
     }
-    closed.taken = std::fabs(taken_) <= ROUNDING * terms_ ? 0 : taken_;
+    closed.taken = taken_;
+    closed.is_balanced = std::fabs(taken_) <= ROUNDING * terms_;
     return !has_outlet_;
   }
 
@@ -89,6 +90,6 @@ std::vector<ClosedCells> find_closed_cells(const GRIDDATA& grid) {
 
 const ClosedCells* find_unsolvable(const std::vector<ClosedCells>& all) {
   for (const ClosedCells& closed : all)
-    if (closed.taken != 0) return &closed;
+    if (!closed.is_balanced) return &closed;
   return nullptr;
 }

@@ -6,14 +6,14 @@
 
 #include "utilities/griddata.hpp"
 
-/// Calls visit(neighbour) for the cells that a conductance joins to this one.
+/// Calls visit(neighbour, conductance) for the cells that a conductance joins to this one.
 template <class Visit>
 void for_each_joined(const GRIDDATA& grid, int cell, Visit visit) {
   const int plane = grid.NCOLS * grid.NROWS;
   const Cell at = grid.cell_at(cell);
   const auto look = [&](const Array3<float>& conductance, bool exists, int from, int neighbour) {
     if (exists && conductance.flat()(from) != 0 && grid.IBOUND.flat()(neighbour) != 0)
-      visit(neighbour);
+      visit(neighbour, conductance.flat()(from));
   };
   look(grid.CONDROW, at.column > 1, cell - 1, cell - 1);
   look(grid.CONDROW, at.column < grid.NCOLS, cell, cell + 1);
@@ -26,7 +26,8 @@ void for_each_joined(const GRIDDATA& grid, int cell, Visit visit) {
 /// Cells that are joined to each other, and to nothing whose flow depends on their heads.
 struct ClosedCells {
   std::vector<int> cells;
-  double taken;  ///< from them, less what is given; 0 if their heads can be anything
+  double taken;      ///< from them, less what is given
+  bool is_balanced;  ///< but for rounding: then their heads can be anything
 };
 
 /// Finds all of them by the last equations. Storage is an outlet, so that only steady periods have

@@ -235,7 +235,7 @@ TEST(Run, TellsWhereWaterHasNoWayOutAndWhereWellsWantTooMuch) {
 }
 
 // A dry cell keeps three others from the specified head.
-TEST(Run, TellsWhichSolverCanRunWithCellsThatAreCutOff) {
+TEST(Run, KeepsHeadsThatNothingHolds) {
   for (const auto& [solver, input] : {std::pair("GMG", "1E-3 50 1E-5 50\n1 0 0\n0 0\n"),
                                       {"DE4", "50 0 0 0\n3 1 1 1E-4 0\n"},
                                       {"SIP", "200 5\n1 1E-5 1 0 0\n"},
@@ -249,12 +249,8 @@ TEST(Run, TellsWhichSolverCanRunWithCellsThatAreCutOff) {
     Model model(grid);
     model.package("LPF", "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
     model.package(solver, input);
-    if (model.run() == 0)
-      EXPECT_EQ(model.heads(), (std::vector<double>{5, 5, -888, 7, 7, 7}));
-    else
-      EXPECT_THAT(model.read("errors"),
-                  AllOf(HasSubstr("USE THE SOLVER PCG"),
-                        HasSubstr("3 CELLS AROUND LAYER 1, ROW 1, COLUMN 4")));
+    ASSERT_EQ(model.run(), 0);
+    EXPECT_EQ(model.heads(), (std::vector<double>{5, 5, -888, 7, 7, 7}));
   }
 }
 
