@@ -41,7 +41,8 @@ class CellProperties {
   CellProperties(GRIDDATA& grid, HUFDATA& huf)
       : grid_(grid), huf_(huf), span_(grid.NCOLS), sum_(span_.from), columns_(sum_) {}
 
-  void form_horizontal_conductivities(int layer, int row, View2<const float> thickness);
+  void form_horizontal_conductivities(int layer, int row, View2<const float> thickness,
+                                      const FLOWDATA& flow, bool is_full);
   void join_layers(int layer, int row, FLOWDATA& flow);
 
  private:
@@ -55,13 +56,17 @@ class CellProperties {
   std::vector<double> sum_, columns_;
 };
 
-/// HKLAY = sum of HK x thickness / thickness of the water.
+/// HKLAY = sum of HK x thickness / thickness of the water. A water table just above a unit tells by
+/// its last digits how much of the next one conducts.
 void CellProperties::form_horizontal_conductivities(int layer, int row,
-                                                    View2<const float> thickness) {
-  const float *bottom = grid_.bottom(layer).slice(row).data(), *water = thickness.slice(row).data();
+                                                    View2<const float> thickness,
+                                                    const FLOWDATA& flow, bool is_full) {
+  const LayerRow cells(grid_, flow, layer, row);
+  const float* water = thickness.slice(row).data();
   for (std::size_t c = 0; c < sum_.size(); ++c) {
-    span_.from[c] = double(bottom[c]);
-    span_.to[c] = double(bottom[c]) + double(water[c]);
+    span_.from[c] = double(cells.bottom[c]);
+    span_.to[c] =
+        is_full || water[c] <= 0 ? span_.from[c] + double(water[c]) : cells.water_surface(c);
   }
   sum_units(huf_, &HydrogeologicUnit::HK, row, span_, sum_);
   sum_units(huf_, &HydrogeologicUnit::HK_columns, row, span_, columns_);
@@ -184,7 +189,8 @@ void SGWF2HUF7SP(const Iteration& now, GRIDDATA& grid, HUFDATA& huf, FLOWDATA& f
   CellProperties cells(grid, huf);
   for (int r = 1; r <= grid.NROWS; ++r)
     for (int k = 1; k <= grid.NLAYS; ++k) {
-      if (is_due(k)) cells.form_horizontal_conductivities(k, r, thickness.slice(k));
+      if (is_due(k))
+        cells.form_horizontal_conductivities(k, r, thickness.slice(k), flow, before_the_run);
       if (joint_is_due(k)) cells.join_layers(k, r, flow);
     }
 
