@@ -252,9 +252,28 @@ void WaterColumn::find_steps() {
     below = cells[k].step = (cells[k].step - cells[k].by_below * below) / cells[k].by_depth;
 }
 
-/// Slopes change at the top, so that each step makes a stop there. Returns whether all are at rest.
+/// How deep the water is after a step, which ends just beyond the first place where slopes change.
+double WaterColumn::depth_after(std::size_t k, double step) const {
+  constexpr double PART_OF_JOINT = 0.15;
+  const Member& cell = cells_[k];
+  const double before = cell.depth, top = cell.height, bottom = double(cell.layer->bottom[i_]);
+  double depth = before + step;
+  const auto stop_at = [&](double stop) {
+    if (before < stop * (1 - 1E-9)) depth = std::min(depth, stop * (1 + 1E-8));
+    if (before > stop * (1 + 1E-9)) depth = std::max(depth, stop * (1 - 1E-8));
+  };
+  stop_at(top);
+  if (const UnitSums* units = cell.layer->layer.units)
+    stop_at(units->first_boundary(i_, bottom + before, bottom + depth) - bottom);
+  const double joint = k > 0 && cells_[k - 1].is_joined ? cells_[k - 1].down.joint : 0;
+  if (before > top - joint && before < top * (1 - 1E-10))
+    depth = std::clamp(depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
+  return std::max(std::min(depth, ceiling_ - bottom), least_ * cell.film);
+}
+
+/// Returns whether all are at rest.
 bool WaterColumn::take_steps(int n) {
-  constexpr double PRECISION = 1E-7, PART_OF_JOINT = 0.15, PART_OF_DEPTH = 1E-3, TIMES_DEPTH = 10;
+  constexpr double PRECISION = 1E-7;
   constexpr int PATIENCE = 8;
   constexpr std::array<double, 3> PARTS{1, 0.5, 0.2};  // so that they don't go round for ever
   bool is_at_rest = true;
@@ -262,33 +281,12 @@ bool WaterColumn::take_steps(int n) {
     Member& cell = cells_[k];
     if (!cell.is_active) continue;
     const double step = (n < PATIENCE ? 1 : PARTS[std::size_t(n % 3)]) * cell.step;
-    const double before = cell.depth, top = cell.height;
-    double size = std::max(1.0, std::fabs(before));
-    cell.depth += step;
-    if (cell.film > 0) {
-      const double joint = k > 0 && cells_[k - 1].is_joined ? cells_[k - 1].down.joint : 0;
-      size = std::max(1E-3 * cell.film, std::min(before, top));
-      if (before <= top)
-        cell.depth = std::clamp(cell.depth, PART_OF_DEPTH * before,
-                                std::max(TIMES_DEPTH * before, cell.film));
-      const auto stop_at = [&](double stop) {
-        if (before < stop * (1 - 1E-9)) cell.depth = std::min(cell.depth, stop * (1 + 1E-8));
-        if (before > stop * (1 + 1E-9)) cell.depth = std::max(cell.depth, stop * (1 - 1E-8));
-      };
-      stop_at(top - joint);
-      stop_at(top);
-      if (const UnitSums* units = cell.layer->layer.units) {
-        const double bottom = double(cell.layer->bottom[i_]);
-        stop_at(units->first_boundary(i_, bottom + before, bottom + cell.depth) - bottom);
-      }
-      if (before > top - joint && before < top * (1 - 1E-10))
-        cell.depth =
-            std::clamp(cell.depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
-      cell.depth = std::min(cell.depth, ceiling_ - double(cell.layer->bottom[i_]));
-      cell.depth = std::max(cell.depth, least_ * cell.film);
-      if (cell.depth == before) continue;  // it is empty, or as full as it can be
-    }
-    is_at_rest = is_at_rest && std::fabs(step) <= PRECISION * size;
+    const double before = cell.depth;
+    const double size = cell.film > 0 ? std::max(1E-3 * cell.film, std::min(before, cell.height))
+                                      : std::max(1.0, std::fabs(before));
+    cell.depth = cell.film > 0 ? depth_after(k, step) : before + step;
+    // If it stays, it is empty, or as full as it can be.
+    is_at_rest = is_at_rest && (cell.depth == before || std::fabs(step) <= PRECISION * size);
   }
   return is_at_rest;
 }

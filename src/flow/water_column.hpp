@@ -93,6 +93,7 @@ class WaterColumn {
   static SideOf<double> side(const LayerCells& layer, int i, double water, bool in_row);
   void linearize();
   void find_steps();
+  double depth_after(std::size_t layer, double step) const;
   bool take_steps(int n);
 
   const LayerStack& layers_;
