@@ -13,6 +13,7 @@
 
 #include "flow/transmissivity.hpp"
 #include "utilities/array.hpp"
+#include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/words.hpp"
 
@@ -28,11 +29,11 @@ struct WellNode {
   double skin;
   double loss;           ///< coefficient of the nonlinear well loss
   double conductance;    ///< between the cell and the well
-  double slope;          ///< by which the flow at a fixed level grows with it, since the
-                         ///< conductance follows the water table
-  double head;           ///< of the cell, that these two belong to
+  BoundaryTerm given;    ///< to its cell, by the last equations
+  double solved_rate;    ///< by the last solution
+  double solved_head;    ///< of its cell, by the last solution
+  double measured;       ///< what the last two solutions tell of `head_per_rate`
   double head_per_rate;  ///< how far a rate of one raises the cell's head
-  double solved;         ///< the cell's head by the last solution
   double rest_head;      ///< the cell's head without the node, by that measure
 };
 
@@ -47,10 +48,8 @@ struct MultiNodeWell {
                               ///< NO_LIMIT with the sign of the rate for none
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
-  bool fixed_level = false;   ///< whether the cell equations hold the level, not the nodes' rates
-  bool keeps_level = false;   ///< whether they do so to the end of the time step
-  double missing = 0;         ///< of its rate, by the last solution with a fixed level
-  double further = 1;         ///< how much further that level has to go than its cells tell
+  bool limited = false;       ///< whether the level stands at its limit
+  bool keeps_level = false;   ///< whether the cell equations hold it, to the end of the time step
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
 

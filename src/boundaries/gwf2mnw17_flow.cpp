@@ -5,14 +5,13 @@
 #include <cmath>
 
 #include "boundaries/gwf2mnw17.hpp"
-#include "utilities/boundary_term.hpp"
 
 namespace {
 
 constexpr double TWO_PI = 6.283185307179586;
 
 /// How far a rate of one raises the cell's head while its neighbours keep theirs.
-double head_per_rate(const GRIDDATA& grid, const Cell& cell) {
+double least_head_per_rate(const GRIDDATA& grid, const Cell& cell) {
   const auto [k, r, c] = cell;
   if (grid.IBOUND(c, r, k) < 0) return 0;
   double sum = double(grid.CONDROW(c, r, k) + grid.CONDCOL(c, r, k) + grid.CONDVERT(c, r, k));
@@ -21,6 +20,19 @@ double head_per_rate(const GRIDDATA& grid, const Cell& cell) {
   if (k > 1) sum += double(grid.CONDVERT(c, r, k - 1));
   sum -= grid.CELLDIAG(c, r, k);
   return sum > 0 ? 1 / sum : 0;
+}
+
+/// The ground around gives way, too, most of all where many wells join the same layers. How much
+/// shows by what the last rates have done. Wells swing where that is forgotten at once.
+double find_head_per_rate(const GRIDDATA& grid, const MultiNodeWell& well, const WellNode& node,
+                          int KITERNO) {
+  constexpr double KEPT = 0.5, MOST = 100;  // of the last value; times the least
+  // At first several nodes share the rate by their conductances alone: the best guess where no
+  // iteration follows that could correct it.
+  if (KITERNO <= 1 && well.first < well.last) return 0;
+  const double least = least_head_per_rate(grid, grid.cell_at(node.cell));
+  if (KITERNO <= 2) return least;
+  return std::clamp(std::max(node.measured, KEPT * node.head_per_rate), least, MOST * least);
 }
 
 /// The well loss as a resistance, which grows with the rate.
@@ -89,40 +101,11 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   return limited;
 }
 
-/// Of the rate that a well is asked for.
-double missing_rate(const MNWDATA& mnw, const MultiNodeWell& well) {
-  double missing = well.desired;
-  for (const WellNode& node : mnw.nodes_of(well)) missing -= node.rate;
-  return missing;
-}
-
-/// The ground around a well gives way, too, so that a fixed level has to go further than its own
-/// cells tell. How much further shows by what the last way has left of the missing rate.
-void go_further(MultiNodeWell& well, double from, double missing) {
-  constexpr double LEAST = 1, MOST = 5, MOST_LEFT = 0.95;
-  if (!well.fixed_level) {
-    well.missing = 0;
-    well.further = 1;
-    return;
-  }
-  if (well.missing != 0)
-    well.further =
-        std::clamp(well.further / (1 - std::min(missing / well.missing, MOST_LEFT)), LEAST, MOST);
-  well.missing = missing;
-  well.level = from + well.further * (well.level - from);
-  if ((well.level - well.limit) * well.desired > 0) well.level = well.limit;
-}
-
-/// What a node gives its cell: its rate, or what follows from the well's level.
-BoundaryTerm node_term(const WellNode& node, const MultiNodeWell& well) {
-  if (!well.fixed_level) return {0, node.rate};
-  return {node.conductance + node.slope, node.conductance * well.level + node.slope * node.head};
-}
-
 /// Whether the conductance of a node follows the water table.
 bool has_water_table(const GRIDDATA& grid, const WellNode& node) {
   const auto [k, r, c] = grid.cell_at(node.cell);
-  return grid.LAYTHEAD(k) != 0 && node.radius >= 0 && node.head < double(grid.top(k)(c, r));
+  return grid.LAYTHEAD(k) != 0 && node.radius >= 0 &&
+         grid.HNEW(c, r, k) < double(grid.top(k)(c, r));
 }
 
 /// Whether a node draws the head of its cell down by much of the water there.
@@ -132,25 +115,28 @@ bool could_empty_a_cell(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNod
   return std::any_of(nodes.begin(), nodes.end(), [&](const WellNode& node) {
     const auto [k, r, c] = grid.cell_at(node.cell);
     return node.conductance > 0 && has_water_table(grid, node) &&
-           -node.rate * head_per_rate(grid, {k, r, c}) >
-               MUCH * (node.head - double(grid.bottom(k)(c, r)));
+           -node.rate * least_head_per_rate(grid, {k, r, c}) >
+               MUCH * (grid.HNEW(c, r, k) - double(grid.bottom(k)(c, r)));
   });
+}
+
+/// What a node gives its cell: the rate that belongs to the level, and more to a lower head. The
+/// level follows the head, so that only this part of a change drives water.
+BoundaryTerm node_term(const WellNode& node, double level, double part) {
+  if (node.conductance == 0) return {};
+  const double head = level - node.rate / node.conductance, C = part * node.conductance;
+  return {C, node.rate + C * head};
 }
 
 /// A well that stands at its limit takes less from a cell whose water thins. Without that slope a
 /// strong well beside little water would swing for ever.
-void find_slope(const GRIDDATA& grid, const MultiNodeWell& well, bool limited, WellNode& node) {
+void add_slope(const GRIDDATA& grid, double level, WellNode& node) {
   const auto [k, r, c] = grid.cell_at(node.cell);
-  node.head = grid.HNEW(c, r, k);
-  const double water = node.head - double(grid.bottom(k)(c, r));
-  node.slope = limited && has_water_table(grid, node) && water > 0
-                   ? std::max(node.conductance * (node.head - well.level) / water, 0.0)
-                   : 0;
-}
-
-void add_to_equations(const MNWDATA& mnw, GRIDDATA& grid, const MultiNodeWell& well) {
-  for (const WellNode& node : mnw.nodes_of(well))
-    if (grid.IBOUND.flat()(node.cell) > 0) add_term(grid, node.cell, node_term(node, well));
+  const double head = grid.HNEW(c, r, k), water = head - double(grid.bottom(k)(c, r));
+  if (!has_water_table(grid, node) || water <= 0) return;
+  const double slope = std::max(node.conductance * (head - level) / water, 0.0);
+  node.given.conductance += slope;
+  node.given.inflow += slope * head;
 }
 
 }  // namespace
@@ -212,7 +198,12 @@ void look_at_multi_node_wells(int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
     take_solved_heads(mnw, grid, well);
-    for (WellNode& node : mnw.nodes_of(well)) node.solved = grid.HNEW.flat()(node.cell);
+    for (WellNode& node : mnw.nodes_of(well)) {
+      const double head = grid.HNEW.flat()(node.cell), change = node.rate - node.solved_rate;
+      node.measured = change == 0 ? 0 : (head - node.solved_head) / change;
+      node.solved_head = head;
+      node.solved_rate = node.rate;
+    }
   }
 }
 
@@ -220,31 +211,30 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   for (MultiNodeWell& well : mnw.wells) {
-    if (KITERNO <= 1) well.keeps_level = well.fixed_level = false;
-    const bool has_several_nodes = well.first < well.last;
-    // At first several nodes share the rate by their conductances alone: the best guess where no
-    // iteration follows that could correct how much their cells give way.
-    const bool gives_way = KITERNO > 1 || !has_several_nodes;
-    const double level = well.level, missing = missing_rate(mnw, well);
+    if (KITERNO <= 1) well.keeps_level = false;
     for (WellNode& node : mnw.nodes_of(well)) {
-      node.head_per_rate = gives_way ? head_per_rate(grid, grid.cell_at(node.cell)) : 0;
       // A cell that has only now been wetted had no head.
-      if (node.solved == double(current<BASDATA>().HDRYCELL))
-        node.solved = grid.HNEW.flat()(node.cell);
-      node.rest_head = node.solved - node.head_per_rate * node.rate;
+      if (node.solved_head == double(current<BASDATA>().HDRYCELL))
+        node.solved_head = grid.HNEW.flat()(node.cell);
+      node.head_per_rate = find_head_per_rate(grid, well, node, KITERNO);
+      node.rest_head = node.solved_head - node.head_per_rate * node.rate;
     }
-    const bool limited = estimate_rates(mnw, grid, well);
-    for (WellNode& node : mnw.nodes_of(well)) find_slope(grid, well, limited, node);
-    if (!limited) go_further(well, level, missing);
-    // At its limit a well stands at that level. Then its level is held to the end of the step:
-    // where wells are the only way out for the water, no heads would belong to their rates. Others
-    // have their rate; but how several nodes share it depends on their heads, and strong wells
-    // would swing. So they take turns, unless a node could empty its cell.
-    well.keeps_level |=
-        (KITERNO > 1 && limited) || (has_several_nodes && could_empty_a_cell(mnw, grid, well));
-    const bool takes_turns = KITERNO > 1 && has_several_nodes && !well.fixed_level;
-    well.fixed_level = KITERNO < mnw.MNWITMAX && (well.keeps_level || takes_turns);
-    add_to_equations(mnw, grid, well);
+    well.limited = estimate_rates(mnw, grid, well);
+    // A well at its limit stands there to the end of the step: where wells are the only way out for
+    // the water, no heads would belong to their rates.
+    well.keeps_level |= KITERNO > 1 && well.limited;
+    // The first rates don't follow the heads, since no iteration may come that completes them.
+    const bool follows_heads =
+        KITERNO < mnw.MNWITMAX && (KITERNO > 1 || could_empty_a_cell(mnw, grid, well));
+    const double C = WellResponse(mnw, well).C;
+    for (WellNode& node : mnw.nodes_of(well)) {
+      // What a cell gives more, the other nodes have to take: they hold the level against it.
+      const double others = C - NodeResponse(node, mnw.PLOSS).C;
+      const double part = well.keeps_level ? 1 : others / (node.conductance + others);
+      node.given = node_term(node, well.level, follows_heads ? part : 0);
+      if (well.limited && follows_heads) add_slope(grid, well.level, node);
+      if (grid.IBOUND.flat()(node.cell) > 0) add_term(grid, node.cell, node.given);
+    }
   }
 }
 
@@ -256,23 +246,26 @@ void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) 
       node.rate = 0;
       continue;
     }
-    node.rate = node_term(node, well).flow(head);
+    node.rate = node.given.flow(head);
     C += node.conductance;
     CL += node.conductance * head + node.rate;
   }
   if (C == 0)
     well.level = grid.HNEW.flat()(mnw.MNWTAB(well.last).cell);
-  else if (!well.fixed_level)
+  else if (!well.limited)
     well.level = CL / C;
 }
 
 void complete_rate(MNWDATA& mnw, MultiNodeWell& well) {
-  constexpr double CLOSE = 0.01;  // of the rate
-  if (!well.fixed_level || well.level == well.limit) return;
-  const double missing = missing_rate(mnw, well);
-  double C = 0;
-  for (const WellNode& node : mnw.nodes_of(well)) C += node.conductance;
-  if (C == 0 || std::fabs(missing) > CLOSE * std::fabs(well.desired)) return;
+  constexpr double CLOSE = 0.01;  // of the water that passes
+  if (well.limited) return;
+  double missing = well.desired, passes = 0, C = 0;
+  for (const WellNode& node : mnw.nodes_of(well)) {
+    missing -= node.rate;
+    passes += std::fabs(node.rate);
+    C += node.conductance;
+  }
+  if (C == 0 || std::fabs(missing) > CLOSE * passes) return;
   well.level += missing / C;
   for (WellNode& node : mnw.nodes_of(well)) node.rate += missing * node.conductance / C;
 }

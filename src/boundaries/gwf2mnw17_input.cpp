@@ -347,6 +347,7 @@ void add_node(MNWDATA& mnw, OpenWell& open, int cell, const WellNode& node) {
   WellNode& row = mnw.MNWTAB(mnw.NMNWNODE) = node;
   row.cell = cell;
   row.well = int(mnw.wells.size()) + 1;
+  row.given = {0, row.rate};
 }
 
 bool inside(const GRIDDATA& grid, const Cell& cell) {

@@ -114,10 +114,10 @@ void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor) {
     if (well.multi_node_well == 0 || well.rate >= 0) continue;
     MultiNodeWell& source = mnw.well(well.multi_node_well);
     take_solved_heads(mnw, grid, source);
-    // Others only wait for the heads to settle.
-    const bool swings = source.fixed_level && source.level != source.limit;
+    // Those without a limit or dry cells only wait for the heads to settle.
     const double given = given_part(mnw, source);
-    if (!swings && given < 1 - 1E-6) well.QMAX = -well.rate * std::max(given, 0.0);
+    const bool is_held_back = source.limited || given == 0;
+    if (is_held_back && given < 1 - 1E-6) well.QMAX = -well.rate * std::max(given, 0.0);
   }
 }
 

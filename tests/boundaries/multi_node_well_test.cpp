@@ -286,6 +286,32 @@ TEST(MultiNodeWells, DontEmptyCellsThatCanGiveTheirShare) {
     }
 }
 
+// The well joins a head of 90 beside its upper cell to a wide layer that only a bed of conductance
+// 20 holds at 80, four cells away: its head answers the well far more than the next cells tell.
+TEST(MultiNodeWells, SettleInGroundThatGivesWay) {
+  const double T = 5000, C = 1000, bed = 20;
+  const double upper = 1 / T + 1 / C, lower = 1 / C + 4 / T + 1 / bed;  // resistances
+  for (const double rate : {0.0, -30.0}) {
+    ModelGrid grid = two_layer_grid();
+    grid.columns = 6;
+    grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 0 0 0 0", "CONSTANT 1"};
+    grid.heads = "CONSTANT 90";
+    Model model(grid);
+    model.package("LPF",
+                  "50 -888 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 100\nCONSTANT 1E-12\n"
+                  "CONSTANT 100\nCONSTANT 1E-12\n");
+    model.package("GHB", "1 0\n1\n2 1 6 80 20\n");
+    model.package("PCG", "20 50 1\n1E-5 1E-3 1 2 0 0 1\n");
+    model.package("MNW1", "2 50\nSKIN\n2\n1 1 2 " + std::to_string(rate) +
+                              " -1 -1000\n2 1 2 0 -1 -1000 MN\n");
+    model.run_well();
+    const double level = (90 / upper + 80 / lower + rate) / (1 / upper + 1 / lower);
+    const std::vector<double> flows = model.flows("MNW");
+    EXPECT_NEAR(flows[1], (level - 90) / upper, 0.01) << rate;
+    EXPECT_NEAR(flows[7], (level - 80) / lower, 0.01) << rate;
+  }
+}
+
 TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
   WellModel model("1 50 0 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n1\n1 1 2 -400 -1 0.1\n");
   model.run_well();
