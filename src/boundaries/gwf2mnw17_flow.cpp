@@ -26,7 +26,7 @@ double least_head_per_rate(const GRIDDATA& grid, const Cell& cell) {
 /// shows by what the last rates have done. Wells swing where that is forgotten at once.
 double find_head_per_rate(const GRIDDATA& grid, const MultiNodeWell& well, const WellNode& node,
                           int KITERNO) {
-  constexpr double KEPT = 0.5, MOST = 100;  // of the last value; times the least
+  constexpr double KEPT = 0.5, MOST = 20;  // of the last value; times the least
   // At first several nodes share the rate by their conductances alone: the best guess where no
   // iteration follows that could correct it.
   if (KITERNO <= 1 && well.first < well.last) return 0;
