@@ -257,7 +257,7 @@ void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) 
 }
 
 void complete_rate(MNWDATA& mnw, MultiNodeWell& well) {
-  constexpr double CLOSE = 0.01;  // of the water that passes
+  constexpr double CLOSE = 0.01;
   if (well.limited) return;
   double missing = well.desired, passes = 0, C = 0;
   for (const WellNode& node : mnw.nodes_of(well)) {
@@ -265,7 +265,9 @@ void complete_rate(MNWDATA& mnw, MultiNodeWell& well) {
     passes += std::fabs(node.rate);
     C += node.conductance;
   }
-  if (C == 0 || std::fabs(missing) > CLOSE * passes) return;
+  // A limit may have shut the well: then all of its rate is missing.
+  const double whole = well.keeps_level ? std::fabs(well.desired) : passes;
+  if (C == 0 || std::fabs(missing) > CLOSE * whole) return;
   well.level += missing / C;
   for (WellNode& node : mnw.nodes_of(well)) node.rate += missing * node.conductance / C;
 }

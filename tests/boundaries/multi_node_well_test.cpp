@@ -154,6 +154,8 @@ TEST(MultiNodeWells, ShareTheirRateThroughOneLevel) {
       {"injection up to a limit", "1 1 2 9000 -1 0.1 0 90\n2 1 2 0 -1 0.2 MN\n", 90},
       {"limit beyond all heads", "1 1 2 -9000 -1 0.1 0 85\n2 1 2 0 -1 0.2 MN\n",
        layers.level_for(0)},
+      {"limit above the level to come, and more flow between the layers than it is asked for",
+       "1 1 2 -1 -1 0.1 0 75\n2 1 2 0 -1 0.2 MN\n", layers.level_for(0)},
   };
   for (const auto& c : CASES) {
     SCOPED_TRACE(c.what);
