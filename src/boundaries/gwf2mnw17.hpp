@@ -15,6 +15,7 @@
 #include "utilities/array.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/griddata.hpp"
+#include "utilities/imbalance.hpp"
 #include "utilities/words.hpp"
 
 /// A well open to one cell; a row of the node table. Rates are positive into the aquifer.
@@ -143,6 +144,8 @@ void GWF2MNW17AD(int GRIDNUM);
 /// Finds what flows by the heads of the last solution, before levels take their place.
 void look_at_multi_node_wells(int GRIDNUM);
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM);
+/// The largest part of its rate that a well lacks, where no limit holds it back.
+Imbalance GWF2MNW17IMBALANCE(int GRIDNUM);
 void GWF2MNW17BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
 /// Marks the ends of the result files after a complete run.
 void GWF2MNW17END(int GRIDNUM);

@@ -238,6 +238,26 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   }
 }
 
+Imbalance GWF2MNW17IMBALANCE(int GRIDNUM) {
+  constexpr double SMALL = 0.01;  // of its rate: the budget completes that
+  MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  Imbalance largest;
+  for (MultiNodeWell& well : mnw.wells) {
+    take_solved_heads(mnw, grid, well);
+    if (well.keeps_level || well.desired == 0) continue;
+    double rate = 0, C = 0;
+    for (const WellNode& node : mnw.nodes_of(well)) {
+      rate += node.rate;
+      C += node.conductance;
+    }
+    const double missing = C == 0 ? 0 : std::fabs(1 - rate / well.desired);
+    if (missing > largest.share)
+      largest = {missing, "MULTI-NODE WELL " + std::to_string(&well - mnw.wells.data() + 1), SMALL};
+  }
+  return largest;
+}
+
 void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   double C = 0, CL = 0;
   for (WellNode& node : mnw.nodes_of(well)) {

@@ -272,6 +272,7 @@ Imbalance largest_imbalance(int KPERIOD, int last, bool last_iteration) {
   if (grid.active(IBS)) compare(GWF2IBS7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(SUB)) compare(GWF2SUB7IMBALANCE(KPERIOD, GRIDNUM));
   if (grid.active(SWT)) compare(GWF2SWT7IMBALANCE(KPERIOD, GRIDNUM));
+  if (grid.active(MNW1)) compare(GWF2MNW17IMBALANCE(GRIDNUM));
   if (grid.active(ZOR)) compare(ZOR2IMBALANCE(GRIDNUM));
   return largest;
 }
