@@ -151,14 +151,16 @@ struct LayerStack : std::vector<LayerCells> {
   }
 
  private:
-  /// Solvers get lakes apart from the equations of the cells. Here they are boundaries like others.
+  /// Solvers get lakes apart from the equations of the cells. Here they are boundaries like others,
+  /// and none that the solver has taken below its ground: it knows of no bottom.
   void add_lakes(const GRIDDATA& grid) {
     CELLDIAG_.assign(grid.CELLDIAG.begin(), grid.CELLDIAG.end());
     CELLRHS_.assign(grid.CELLRHS.begin(), grid.CELLRHS.end());
     for (const LakeInGround& lake : grid.LAKES)
       for (const LakeInGround::Cell& cell : lake.cells) {
-        CELLDIAG_[std::size_t(cell.number - 1)] -= cell.conductance;
-        CELLRHS_[std::size_t(cell.number - 1)] -= cell.conductance * cell.stage;
+        const auto i = std::size_t(cell.number - 1);
+        CELLDIAG_[i] -= cell.conductance;
+        CELLRHS_[i] -= cell.conductance * (cell.stage - std::min(lake.risen, 0.0));
       }
     for (std::size_t k = 0; k < size(); ++k) {
       (*this)[k].CELLDIAG = &CELLDIAG_[index(k, 0)];

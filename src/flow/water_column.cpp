@@ -78,17 +78,21 @@ void WaterColumn::read(std::size_t k) {
   if (spared != 0) cell.own -= spared * layer.water[i_];
   // What the solver has left is its to solve.
   cell.fixed = cell.own - (now_.is_solved ? layers_.rest(k, i_) : 0);
-  cell.film = cell.water = cell.uptake = cell.more_storage = 0;
+  cell.film = cell.water = cell.uptake = cell.more_storage = cell.per_time = 0;
   if (layer.water != nullptr) {
     cell.film = layer.film(i_);
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
     const FlowLayer& properties = layer.layer;
-    cell.stores_in_bodies = now_.per_time > 0 && properties.bodies != nullptr;
-    if (cell.stores_in_bodies) cell.held = held(layer, std::max(cell.water, cell.film));
     if (now_.per_time > 0 && !properties.storage_below_top.empty())
       cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
                                            double(properties.storage_below_top.data()[i_]));
+    // Soil that gives its water to a rising water table does so where that stores water, too.
+    if (cell.water <= cell.height) cell.more_storage = std::max(cell.more_storage, -cell.per_depth);
+    if (now_.per_time > 0 && properties.bodies != nullptr) {
+      cell.held = held(layer, std::max(cell.water, cell.film));
+      cell.per_time = std::min(now_.per_time, cell.per_depth / std::max(cell.held.slope, 1E-30));
+    }
     // Heads leap, and may tell nothing.
     if (!levels_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
     cell.depth = std::max(cell.depth, least_ * cell.film);
@@ -174,12 +178,12 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
     const double more = above_top > 0 ? cell.more_storage : -cell.more_storage;
     all.add(more * above_top, more);
   }
-  if (cell.stores_in_bodies) {
+  if (cell.per_time > 0) {
     const double least = std::max(depth, cell.film);
     const HeldWater now = held(layer, least);
-    all.add(now_.per_time * (now.volume - cell.held.volume -
+    all.add(cell.per_time * (now.volume - cell.held.volume -
                              cell.held.slope * (least - std::max(cell.water, cell.film))),
-            depth > cell.film ? now_.per_time * (now.slope - cell.held.slope) : 0);
+            depth > cell.film ? cell.per_time * (now.slope - cell.held.slope) : 0);
   }
   const bool conducts_more = depth > cell.film && depth < cell.height;
   for (int n = 0; n < cell.face_count; ++n) {

@@ -67,8 +67,8 @@ class WaterColumn {
     double fixed, per_depth;                    ///< what leaves, but for roots and `faces`
     double uptake;                              ///< by roots, from a whole film
     double more_storage;                        ///< at the top, for each unit that the level rises
-    bool stores_in_bodies;
-    HeldWater held;  ///< in bodies, at `water`
+    HeldWater held;                             ///< at `water`, in units whose yields differ
+    double per_time;                            ///< of these; 0 without any
     std::array<Face, 4> faces;
     int face_count;
     WayDown down;
