@@ -13,12 +13,13 @@ constexpr int LONG = 20;  ///< times that the equations have been formed in a ti
 /// Columns with their heads.
 using Columns = std::vector<std::pair<double, int>>;
 
-/// Whether the cell's water is a film, its head still moves, or heads beside it are further away
-/// than this part of its water's depth.
+/// Whether the cell's water is a film, its head still moves or has passed the top, where less comes
+/// from above, or heads beside it are further away than this part of its water's depth.
 bool depends_on_depth(const LayerCells& cells, int i, double distance, double rest) {
-  const double depth = std::min(cells.depth(i), cells.water[i]);
-  if (depth <= cells.film(i) || std::fabs(cells.depth(i) - cells.water[i]) > rest * cells.height(i))
-    return true;
+  const double head = cells.depth(i), water = cells.water[i], height = cells.height(i);
+  const double depth = std::min(head, water);
+  const bool passes_top = !cells.layer.tables.free.empty() && (head > height) != (water > height);
+  if (depth <= cells.film(i) || std::fabs(head - water) > rest * height || passes_top) return true;
   bool is_steep = false;
   cells.visit_beside(i, [&](int neighbour, double, bool) {
     is_steep = is_steep || std::fabs(cells.head[neighbour] - cells.head[i]) > distance * depth;
