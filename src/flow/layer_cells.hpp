@@ -44,10 +44,6 @@ struct LayerCells {
 
   double height(int i) const { return double(top[i]) - double(bottom[i]); }
   double area(int i) const { return double(DELR[i % columns]) * double(DELC[i / columns]); }
-  /// Of a cell, from side to side in its row or its column.
-  double length(int i, bool in_row) const {
-    return double(in_row ? DELR[i % columns] : DELC[i / columns]);
-  }
   double vertical_conductivity(int i) const {
     return double(layer.vertical_conductivity(i % columns + 1, i / columns + 1));
   }

@@ -17,6 +17,8 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C, bool is_
 void WaterColumn::balance(int column) {
   constexpr int MOST_STEPS = 60;
   i_ = column;
+  row_ = column / layers_[0].columns;
+  column_ = column % layers_[0].columns;
   is_held_ = is_held();
   ceiling_ = highest_source();
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
@@ -120,11 +122,21 @@ void WaterColumn::read_beside(std::size_t k) {
   });
 }
 
-/// Where the mean conductivity doesn't know the thickness, the factor of the face does for it.
-SideOf<double> WaterColumn::side(const LayerCells& layer, int i, double water, bool in_row) {
+/// A cell beside a face, with water of this depth. Where the mean conductivity doesn't know the
+/// thickness, the factor of the face does for it.
+SideOf<double> WaterColumn::side(const LayerCells& layer, int i, double depth, bool in_row) const {
   const bool is_apart = layer.layer.average == FaceAverage::log_arithmetic;
-  return {is_apart ? 1 : layer.conductivity(i, water, in_row), layer.thickness(i, water),
-          layer.length(i, in_row)};
+  const int way = i < i_ ? -1 : i > i_ ? 1 : 0;
+  return {is_apart ? 1 : layer.conductivity(i, depth, in_row), layer.thickness(i, depth),
+          double(in_row ? layer.DELR[column_ + way] : layer.DELC[row_ + way])};
+}
+
+SideOf<double> WaterColumn::here_at(const Member& cell, const Face& face, double depth) const {
+  SideOf<double> here = face.here;
+  here.thickness = std::clamp(depth, cell.film, std::max(cell.height, cell.film));
+  if (cell.layer->layer.units != nullptr)
+    here.conductivity = cell.layer->conductivity(i_, depth, face.in_row);
+  return here;
 }
 
 void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row) {
@@ -141,18 +153,18 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
   };
   const double before = layer.water[neighbour];
   const int giver = cell.water > before + offset ? i_ : neighbour;
-  const double usual =
-      layer.fading(giver, layer.water[giver]) *
-      conducts(side(layer, i_, cell.water, in_row), side(layer, neighbour, before, in_row));
+  Face face{
+      side(layer, i_, cell.water, in_row), side(layer, neighbour, before, in_row), 0, 0, 0, in_row};
+  const double usual = layer.fading(giver, layer.water[giver]) * conducts(face.here, face.beside);
   if (usual <= 0) return;
-  if (!levels_.has(neighbour)) depth = std::max(depth, 0.0);
-  Face face{};
-  face.beside = side(layer, neighbour, levels_.has(neighbour) ? depth : before, in_row);
+  if (levels_.has(neighbour))
+    face.beside = side(layer, neighbour, depth, in_row);
+  else
+    depth = std::max(depth, 0.0);
   face.level = depth + offset;
   face.factor = C / usual;
   face.C = face.factor * layer.fading(neighbour, depth) *
-           conducts(side(layer, i_, cell.depth, in_row), face.beside);
-  face.in_row = in_row;
+           conducts(here_at(cell, face, cell.depth), face.beside);
   cell.faces[std::size_t(cell.face_count++)] = face;
 }
 
@@ -195,7 +207,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
     }
     const auto conducts = [&](double water) {
       return face.factor *
-             conductance(layer.layer.average, side(layer, i_, water, face.in_row), face.beside);
+             conductance(layer.layer.average, here_at(cell, face, water), face.beside);
     };
     const double C = conducts(depth), trace = A_TRACE * cell.film;
     const double growth = conducts_more ? (conducts(depth + trace) - C) / trace : C * by_fading;

@@ -53,7 +53,7 @@ class WaterColumn {
  private:
   /// A neighbour whose level tells what flows.
   struct Face {
-    SideOf<double> beside;
+    SideOf<double> here, beside;
     double level;   ///< of the neighbour, above this cell's bottom
     double factor;  ///< of the real conductance: barriers and the width of the face
     double C;       ///< of what comes in
@@ -90,7 +90,8 @@ class WaterColumn {
   double highest_source() const;
   HeldWater held(const LayerCells& layer, double depth) const;
   Leaving leaves(const Member& cell, double depth) const;
-  static SideOf<double> side(const LayerCells& layer, int i, double water, bool in_row);
+  SideOf<double> side(const LayerCells& layer, int i, double depth, bool in_row) const;
+  SideOf<double> here_at(const Member& cell, const Face& face, double depth) const;
   void linearize();
   void find_steps();
   double depth_after(std::size_t layer, double step) const;
@@ -102,7 +103,7 @@ class WaterColumn {
   std::vector<Member> cells_;
   /// Depth of water, in films. Where nothing is stored, only what it conducts holds other heads.
   double least_;
-  int i_ = 0;
+  int i_ = 0, row_ = 0, column_ = 0;
   bool is_held_ = false;  ///< by a boundary, or a column that has found its levels
   double ceiling_ = 0;    ///< no water stands higher than where it comes from
 };

@@ -31,8 +31,8 @@ bool depends_on_depth(const LayerCells& cells, int i, double distance, double re
 /// column that has begun to goes on in this time step. Heads that depend on nothing but each other
 /// are at rest after a few iterations.
 Columns columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
-  constexpr double NEAR = 0.3, REST = 1E-4;
-  constexpr int FEW = 3;
+  constexpr double NEAR = 0.3, REST = 1E-3;
+  constexpr int FEW = 5;
   const double rest = flow.times_formed > FEW ? REST : 1E30;
   Columns columns;
   for (int i = 0; i < layers[0].count; ++i) {
