@@ -85,21 +85,26 @@ void WaterColumn::read(std::size_t k) {
     cell.film = layer.film(i_);
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
-    const FlowLayer& properties = layer.layer;
-    if (now_.per_time > 0 && !properties.storage_below_top.empty())
-      cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
-                                           double(properties.storage_below_top.data()[i_]));
-    // Soil that gives its water to a rising water table does so where that stores water, too.
-    if (cell.water <= cell.height) cell.more_storage = std::max(cell.more_storage, -cell.per_depth);
-    if (now_.per_time > 0 && properties.bodies != nullptr) {
-      cell.held = held(layer, std::max(cell.water, cell.film));
-      cell.per_time = std::min(now_.per_time, cell.per_depth / std::max(cell.held.slope, 1E-30));
-    }
+    if (now_.per_time > 0) read_storage(cell);
     // Heads leap, and may tell nothing.
     if (!levels_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
     cell.depth = std::max(cell.depth, least_ * cell.film);
   }
   read_beside(k);
+}
+
+/// The equations know how much more a cell stores as its water rises, but not where that changes.
+/// Soil that gives its water to a rising water table does so where the cell stores it, too.
+void WaterColumn::read_storage(Member& cell) const {
+  const FlowLayer& properties = cell.layer->layer;
+  if (properties.bodies != nullptr) {
+    cell.held = held(*cell.layer, std::max(cell.water, cell.film));
+    cell.per_time = std::min(now_.per_time, cell.per_depth / std::max(cell.held.slope, 1E-30));
+  }
+  if (properties.storage_below_top.empty()) return;
+  cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
+                                       double(properties.storage_below_top.data()[i_]));
+  if (cell.water <= cell.height) cell.more_storage = std::max(cell.more_storage, -cell.per_depth);
 }
 
 /// Lower neighbours, and those that have found their levels, get what the depth here gives them.
@@ -177,6 +182,20 @@ HeldWater WaterColumn::held(const LayerCells& layer, double depth) const {
   return held;
 }
 
+/// What it stores besides `per_depth`, since its yield changes on the way to this depth.
+void WaterColumn::add_storage(const Member& cell, double depth, Leaving& all) const {
+  const double above_top = depth - cell.height;
+  if ((above_top > 0) != (cell.water > cell.height)) {
+    const double more = above_top > 0 ? cell.more_storage : -cell.more_storage;
+    all.add(more * above_top, more);
+  }
+  if (cell.per_time == 0) return;
+  const double level = std::max(depth, cell.film), rise = level - std::max(cell.water, cell.film);
+  const HeldWater now = held(*cell.layer, level);
+  all.add(cell.per_time * (now.volume - cell.held.volume - cell.held.slope * rise),
+          depth > cell.film ? cell.per_time * (now.slope - cell.held.slope) : 0);
+}
+
 /// What leaves a cell at this depth, but for what passes up or down.
 WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const {
   Leaving all{cell.fixed + cell.per_depth * depth, cell.per_depth};
@@ -185,18 +204,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
   const double fading = layer.fading(i_, depth), by_fading = depth < cell.film ? 1 / cell.film : 0;
   if (cell.uptake > 0)
     all.add(cell.uptake * (fading - layer.fading(i_, cell.water)), cell.uptake * by_fading);
-  const double above_top = depth - cell.height;
-  if ((above_top > 0) != (cell.water > cell.height)) {
-    const double more = above_top > 0 ? cell.more_storage : -cell.more_storage;
-    all.add(more * above_top, more);
-  }
-  if (cell.per_time > 0) {
-    const double least = std::max(depth, cell.film);
-    const HeldWater now = held(layer, least);
-    all.add(cell.per_time * (now.volume - cell.held.volume -
-                             cell.held.slope * (least - std::max(cell.water, cell.film))),
-            depth > cell.film ? cell.per_time * (now.slope - cell.held.slope) : 0);
-  }
+  add_storage(cell, depth, all);
   const bool conducts_more = depth > cell.film && depth < cell.height;
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];

@@ -76,6 +76,7 @@ class WaterColumn {
     /// What leaves too much, and how it grows with the depth here, below and above.
     double excess, by_depth, by_below, by_above;
   };
+  /// A rate, and how it grows with the depth.
   struct Leaving {
     double rate, by_depth;
     void add(double more, double more_by_depth) {
@@ -84,11 +85,13 @@ class WaterColumn {
     }
   };
   void read(std::size_t k);
+  void read_storage(Member& cell) const;
   void read_beside(std::size_t k);
   void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
   bool is_held() const;
   double highest_source() const;
   HeldWater held(const LayerCells& layer, double depth) const;
+  void add_storage(const Member& cell, double depth, Leaving& all) const;
   Leaving leaves(const Member& cell, double depth) const;
   SideOf<double> side(const LayerCells& layer, int i, double depth, bool in_row) const;
   SideOf<double> here_at(const Member& cell, const Face& face, double depth) const;

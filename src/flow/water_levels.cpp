@@ -235,7 +235,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 }  // namespace
 
 WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
-  constexpr int SOME = 5;
+  constexpr int SOME = 5;  // from then on columns go on from their last levels every other time
   if (flow.is_balanced.empty()) return {};
   if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
   const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
