@@ -251,7 +251,9 @@ WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOW
     column.balance(i);
     lacking.note(layers, i, column, flow);
   }
-  balance_with_neighbours(layers, flow, columns, column, levels);
+  // At first wells don't know how to share their rates, and could empty a cell that stores nothing.
+  if (!flow.is_steady || flow.times_formed > 1)
+    balance_with_neighbours(layers, flow, columns, column, levels);
   lacking.dry_the_lowest();
   if (flow.times_formed > LONG)
     for (const auto& [head, i] : columns) calm(i, layers, flow, levels);

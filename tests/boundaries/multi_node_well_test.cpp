@@ -288,6 +288,30 @@ TEST(MultiNodeWells, DontEmptyCellsThatCanGiveTheirShare) {
     }
 }
 
+// At first the well wants half of its rate from each layer, more than the upper one can give. What
+// it gets comes from the next column, through the upper layer's water and the 10 of the lower one.
+TEST(MultiNodeWells, KeepThinWaterInASteadyState) {
+  const double K = 7, rate = 310;
+  ModelGrid grid = two_layer_grid();
+  grid.columns = 4;
+  grid.delr = grid.delc = 10;
+  grid.top = 21;
+  grid.bottoms = {10, 0};
+  grid.ibound.assign(2, "INTERNAL 1 (FREE) -1\n1 1 1 -1");
+  grid.heads = "CONSTANT 20";
+  Model model(grid);
+  model.package(
+      "LPF", "0 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\nCONSTANT 7\nCONSTANT 1\nCONSTANT 7\nCONSTANT 1\n");
+  model.package("PCG", "50 50 1\n1E-5 1E-3 1 2 0 0 1\n");
+  model.package("MNW1", "2 0\nSKIN\n2\n1 1 1 -310 -1 0.05\n2 1 1 0 -1 0.05 MN\n");
+  model.run_well();
+  const std::vector<double> h = model.heads();
+  const double here = h[0] - 10, beside = h[1] - 10;
+  const double upper = 2 * K * here * beside / (here + beside) * (h[1] - h[0]);
+  EXPECT_GT(here, 1);
+  EXPECT_NEAR(upper + K * 10 * (h[5] - h[4]), rate, 0.1);
+}
+
 // The well joins a head of 90 beside its upper cell to a wide layer that only a bed of conductance
 // 20 holds at 80, four cells away: its head answers the well far more than the next cells tell.
 TEST(MultiNodeWells, SettleInGroundThatGivesWay) {
