@@ -139,6 +139,23 @@ void add_slope(const GRIDDATA& grid, double level, WellNode& node) {
   node.given.inflow += slope * head;
 }
 
+/// The part of a well's rate that may be missing when a time step ends: the budget completes it.
+constexpr double COMPLETED = 0.01;
+
+/// Sums over the nodes of a well.
+struct WellSums {
+  double missing;     ///< of the rate that it is asked for
+  double passes = 0;  ///< into the well and out of it
+  double C = 0;       ///< conductance
+  WellSums(const MNWDATA& mnw, const MultiNodeWell& well) : missing(well.desired) {
+    for (const WellNode& node : mnw.nodes_of(well)) {
+      missing -= node.rate;
+      passes += std::fabs(node.rate);
+      C += node.conductance;
+    }
+  }
+};
+
 }  // namespace
 
 // The head of a cell with a well is the head at the radius
@@ -239,21 +256,17 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
 }
 
 Imbalance GWF2MNW17IMBALANCE(int GRIDNUM) {
-  constexpr double SMALL = 0.01;  // of its rate: the budget completes that
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   Imbalance largest;
   for (MultiNodeWell& well : mnw.wells) {
     take_solved_heads(mnw, grid, well);
     if (well.keeps_level || well.desired == 0) continue;
-    double rate = 0, C = 0;
-    for (const WellNode& node : mnw.nodes_of(well)) {
-      rate += node.rate;
-      C += node.conductance;
-    }
-    const double missing = C == 0 ? 0 : std::fabs(1 - rate / well.desired);
+    const WellSums sums(mnw, well);
+    const double missing = sums.C == 0 ? 0 : std::fabs(sums.missing / well.desired);
     if (missing > largest.share)
-      largest = {missing, "MULTI-NODE WELL " + std::to_string(&well - mnw.wells.data() + 1), SMALL};
+      largest = {missing, "MULTI-NODE WELL " + std::to_string(&well - mnw.wells.data() + 1),
+                 COMPLETED};
   }
   return largest;
 }
@@ -277,17 +290,11 @@ void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) 
 }
 
 void complete_rate(MNWDATA& mnw, MultiNodeWell& well) {
-  constexpr double CLOSE = 0.01;
   if (well.limited) return;
-  double missing = well.desired, passes = 0, C = 0;
-  for (const WellNode& node : mnw.nodes_of(well)) {
-    missing -= node.rate;
-    passes += std::fabs(node.rate);
-    C += node.conductance;
-  }
+  const WellSums sums(mnw, well);
   // A limit may have shut the well: then all of its rate is missing.
-  const double whole = well.keeps_level ? std::fabs(well.desired) : passes;
-  if (C == 0 || std::fabs(missing) > CLOSE * whole) return;
-  well.level += missing / C;
-  for (WellNode& node : mnw.nodes_of(well)) node.rate += missing * node.conductance / C;
+  const double whole = well.keeps_level ? std::fabs(well.desired) : sums.passes;
+  if (sums.C == 0 || std::fabs(sums.missing) > COMPLETED * whole) return;
+  well.level += sums.missing / sums.C;
+  for (WellNode& node : mnw.nodes_of(well)) node.rate += sums.missing * node.conductance / sums.C;
 }

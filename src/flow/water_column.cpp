@@ -177,7 +177,7 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
 HeldWater WaterColumn::held(const LayerCells& layer, double depth) const {
   HeldWater held{};
   const double level = double(layer.bottom[i_]) + depth;
-  const Cell cell{layer.layer.number, i_ / layer.columns + 1, i_ % layer.columns + 1};
+  const Cell cell{layer.layer.number, row_ + 1, column_ + 1};
   fill_held_water(current<GRIDDATA>(), layer.layer, cell, 1, &level, &held.volume, &held.slope);
   return held;
 }

@@ -43,7 +43,7 @@ struct WaterTables {
   // Of the way from the cells above (way_down.hpp); empty where the heads alone tell what flows.
   Array2<double> fall;   ///< what comes besides CONDVERT x difference of heads
   Array2<float> joined;  ///< conductance of this way
-  Array2<float> free;    ///< the same without the half of this cell; 0 where it isn't known
+  Array2<float> free;    ///< the same without the half of this cell
 };
 
 /// Makes room for a layer. The one above it is there already.

@@ -12,13 +12,12 @@ WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double
       i_(i),
       bottom_(double(upper.bottom[i])),
       area_(upper.area(i)) {
-  constexpr double HAIR = 1E-4;  // of the height
   const WaterTables& tables = lower.layer.tables;
   joined_ = 1 / double(tables.joined.empty() ? upper.CONDVERT[i] : tables.joined.data()[i]);
   free_ = joined_;
   if (!tables.free.empty() && tables.free.data()[i] > 0) {
     free_ = 1 / double(tables.free.data()[i]);
-    joint = HAIR * hair * lower.height(i);
+    joint = hair * lower.height(i);
   }
   const double K = upper.water != nullptr ? upper.vertical_conductivity(i) : 0;
   if (K > 0) per_depth_ = 0.5 / (K * area_);
@@ -31,7 +30,6 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   const double part = joint > 0 ? std::clamp(1 + above_top / joint, 0.0, 1.0) : 1;
   const double ratio = part > 0 && with < without ? std::log(with / without) : 0;
   const double C = part == 1 ? with : without * std::exp(part * ratio);
-  const double growth = -half_slope(water) * ((1 - part) * without + part * with);
 
   const bool feels_head = !falls_freely_ || above_top > 0;
   const double fall = gap_ - (feels_head ? above_top : 0);
@@ -39,7 +37,8 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   const double drop = depth + fall * (fades ? std::max(depth, 0.0) / film_ : 1);
 
   Flow flow{C * drop, C * (fades ? 1 + fall / film_ : 1), feels_head ? -C : 0, C};
-  if (water == depth) flow.by_depth += flow.rate * growth;
+  if (water == depth)
+    flow.by_depth -= flow.rate * half_slope(water, half) * ((1 - part) * without + part * with);
   if (part > 0 && part < 1) flow.by_above_top += flow.rate * ratio / joint;
   // A film conducts so well that the last digit of its head would tell too much: the solvers get
   // the conductance of a full cell.
@@ -47,6 +46,9 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   return flow;
 }
 
+namespace {
+
+/// Whether some heads of a row stand below the tops of their cells.
 bool water_may_fall(const GRIDDATA& grid, int layer, int row) {
   const double* head = grid.HNEW.slice(layer).slice(row).data();
   const float* top = grid.top(layer).slice(row).data();
@@ -54,8 +56,6 @@ bool water_may_fall(const GRIDDATA& grid, int layer, int row) {
   for (int i = 0; i < grid.NCOLS; ++i) may |= int(head[i] < double(top[i]));
   return may != 0;
 }
-
-namespace {
 
 bool has_films(const LayerCells& cells, int from, int to) {
   int films = 0;

@@ -17,7 +17,7 @@ class WayDown {
   double joint = 0;
 
   WayDown() = default;
-  /// As in the last equations. The hair is counted in films.
+  /// As in the last equations. For the hair see FLOWDATA.
   WayDown(const LayerCells& upper, const LayerCells& lower, int i, double hair);
   /// By the depth of the water above, and by where the head stands from the lower cell's top.
   struct Flow {
@@ -36,11 +36,10 @@ class WayDown {
     return units_ == nullptr ? per_depth_ * thickness
                              : units_->resistance(i_, bottom_, bottom_ + 0.5 * thickness) / area_;
   }
-  /// How that grows with the thickness.
-  double half_slope(double thickness) const {
+  /// How that grows with the thickness, from `half` on.
+  double half_slope(double thickness, double half) const {
     const double more = A_TRACE * film_;
-    return units_ == nullptr ? per_depth_
-                             : (upper_half(thickness + more) - upper_half(thickness)) / more;
+    return units_ == nullptr ? per_depth_ : (upper_half(thickness + more) - half) / more;
   }
 
   double joined_;  ///< resistance with half of the lower cell in the way
@@ -56,8 +55,6 @@ class WayDown {
   double bottom_, area_;  ///< of the upper cell
 };
 
-/// Whether some heads of a row stand below the tops of their cells.
-bool water_may_fall(const GRIDDATA& grid, int layer, int row);
 /// Forms what flows down to the cells of one row besides CONDVERT x difference of heads, and adds
 /// it to the equations of both layers.
 void let_water_down(GRIDDATA& grid, FLOWDATA& flow, int layer, int row);

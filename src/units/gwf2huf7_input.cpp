@@ -117,28 +117,6 @@ void read_wetting_thresholds(int unit, const GRIDDATA& grid, const Array1<int>& 
     if (LAYWT(k) != 0) UREADR2D(huf.WETDRY.slice(LAYWT(k)), "        WETDRY PARAMETER", k, unit);
 }
 
-UnitSums sums_of_units(const GRIDDATA& grid, const HUFDATA& huf) {
-  const auto sum_of = [&](UnitProperty property) {
-    return [&grid, &huf, property](int column, double from, double to) {
-      const int row = column / grid.NCOLS + 1;
-      double sum = 0;
-      for (const HydrogeologicUnit& unit : huf.units)
-        if (unit.extents[std::size_t(row - 1)].meets({from, to}))
-          add_part(huf, unit, property, row, column % grid.NCOLS + 1, 1, &from, &to, &sum);
-      return sum;
-    };
-  };
-  const auto first_boundary = [&huf](int column, double from, double to) {
-    for (const HydrogeologicUnit& unit : huf.units)
-      for (const double level :
-           {double(unit.top.data()[column]), double(unit.bottom.data()[column])})
-        if (from < to ? from < level && level < to : to < level && level < from) to = level;
-    return to;
-  };
-  return {sum_of(&HydrogeologicUnit::HK), sum_of(&HydrogeologicUnit::HK_columns),
-          sum_of(&HydrogeologicUnit::resistivity), first_boundary};
-}
-
 void describe_layers(const GRIDDATA& grid, HUFDATA& huf, const Array1<int>& LAYWT, FLOWDATA& flow) {
   for (int k = 1; k <= grid.NLAYS; ++k) {
     const bool convertible = grid.LAYTHEAD(k) != 0;

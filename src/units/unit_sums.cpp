@@ -61,3 +61,25 @@ void sum_units(const HUFDATA& huf, UnitProperty property, int row, const Span& s
       add_part(huf, unit, property, row, 1, sum.size(), span.from.data(), span.to.data(),
                sum.data());
 }
+
+UnitSums sums_of_units(const GRIDDATA& grid, const HUFDATA& huf) {
+  const auto sum_of = [&](UnitProperty property) {
+    return [&grid, &huf, property](int column, double from, double to) {
+      const int row = column / grid.NCOLS + 1;
+      double sum = 0;
+      for (const HydrogeologicUnit& unit : huf.units)
+        if (unit.extents[std::size_t(row - 1)].meets({from, to}))
+          add_part(huf, unit, property, row, column % grid.NCOLS + 1, 1, &from, &to, &sum);
+      return sum;
+    };
+  };
+  const auto first_boundary = [&huf](int column, double from, double to) {
+    for (const HydrogeologicUnit& unit : huf.units)
+      for (const double level :
+           {double(unit.top.data()[column]), double(unit.bottom.data()[column])})
+        if (from < to ? from < level && level < to : to < level && level < from) to = level;
+    return to;
+  };
+  return {sum_of(&HydrogeologicUnit::HK), sum_of(&HydrogeologicUnit::HK_columns),
+          sum_of(&HydrogeologicUnit::resistivity), first_boundary};
+}

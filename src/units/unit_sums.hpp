@@ -28,3 +28,5 @@ void add_part(const HUFDATA& huf, const HydrogeologicUnit& unit, UnitProperty pr
 /// The same for all units together, from 0.
 void sum_units(const HUFDATA& huf, UnitProperty property, int row, const Span& span,
                std::vector<double>& sum);
+/// For one column at a time, as water tables ask.
+UnitSums sums_of_units(const GRIDDATA& grid, const HUFDATA& huf);
