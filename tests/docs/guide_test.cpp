@@ -145,8 +145,7 @@ std::map<int, Example> examples_of(const fs::path& page) {
 }
 
 /// Without a warning, too: what is read otherwise than the page says often ends normally.
-void expect_to_run(Example example) {
-  const Folder folder;
+void expect_to_run(Example example, const Folder& folder = {}) {
   int unit = 11;
   for (const auto& [type, content] : example.files) {
     const bool is_listed = type.find('.') != std::string::npos || example.names.count(type) != 0;
@@ -197,6 +196,44 @@ INSTANTIATE_TEST_SUITE_P(Guide, GuidePage, ::testing::ValuesIn(pages(GUIDE)), []
   std::replace(name.begin(), name.end(), '-', '_');
   return name;
 });
+
+/// The names in the table of a file's columns, each after a blank and this prefix.
+std::string columns_of(const std::string& file, const std::string& page,
+                       const std::string& prefix) {
+  static const std::regex name("`([^`]+)`");
+  std::istringstream table(page.substr(page.find("| columns of `" + file + "` |")));
+  std::string row, columns;
+  std::getline(table, row);
+  while (std::getline(table, row) && !row.empty()) {
+    row.resize(row.find('|', 1));
+    for (std::sregex_iterator at(row.begin(), row.end(), name), end; at != end; ++at)
+      columns += " " + prefix + (*at)[1].str();
+  }
+  return columns;
+}
+
+TEST(Guide, ListsTheColumnsOfFarmFiles) {
+  const fs::path page = GUIDE / "files/zor.md";
+  const struct {
+    std::string file, codes;
+    std::vector<std::string> prefixes;
+  } CASES[] = {{"FDS.OUT", "0 0 1 0", {""}},
+               {"FB_COMPACT.OUT", "0 0 0 1", {"Q-", "V-"}},
+               {"FB_DETAILS.OUT", "0 0 0 2", {"Q-", "V-"}}};
+  for (const auto& c : CASES) {
+    Example example = examples_of(page).begin()->second;
+    std::string& farms = example.files["ZOR"];
+    farms.replace(farms.find("0 0 -2 0"), 8, c.codes);
+    const Folder folder;
+    expect_to_run(example, folder);
+    std::string listed;
+    for (const std::string& prefix : c.prefixes)
+      listed += columns_of(c.file, content_of(page), prefix);
+    std::string heading = folder.read(c.file);
+    heading = heading.substr(0, heading.find('\n')).substr(heading.find("FID") + 3);
+    EXPECT_EQ(std::regex_replace(heading, std::regex(" +"), " "), listed) << c.file;
+  }
+}
 
 TEST(Guide, HasAPageForEachFileTypeThatTheMapShows) {
   const std::string map = content_of(GUIDE / "README.md");
