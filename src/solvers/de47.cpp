@@ -406,7 +406,7 @@ SolverResult DE47AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
     const std::optional<Extreme> change = improve_heads(de4, grid, KITERNO);
     if (!change) return SolverResult::failed;
     de4.HCHGMAX.push_back(*change);
-    converged = iterates && std::abs(change->value) <= double(de4.HCLOSE);
+    converged = iterates && is_closed(change->value, de4.HCLOSE);
   }
   if (!iterates) {
     if (!confirmed(de4, grid, reuses_factors)) return SolverResult::failed;

@@ -329,8 +329,8 @@ SolverResult GMG1AP(int KITERNO, int KSTEP, int KPERIOD, int GRIDNUM) {
   const int iterations = int(norms.size()) - 1;
   gmg.ITERSTEP += iterations;
 
-  const bool converged = norms.back() <= double(gmg.RCLOSE) &&
-                         (one_call || std::abs(correction->value) <= double(gmg.HCLOSE));
+  const bool converged =
+      is_closed(norms.back(), gmg.RCLOSE) && (one_call || is_closed(correction->value, gmg.HCLOSE));
   gmg.damping = converged ? 1.0 : next_damping(gmg, KITERNO, norms.back(), correction->value);
   correct_heads(gmg.solver, grid, gmg.damping);
   gmg.correction = correction->value;

@@ -271,7 +271,7 @@ SolverResult solve(PCGDATA& pcg, PcgVectors<T>& work, GRIDDATA& grid, int KITERN
                         first_not_finite(pcg.matrix.order, pcg.residual, pcg.direction));
       return SolverResult::failed;
     }
-    if (p.curvature == 0.0 && std::abs(residual.value) > double(pcg.RCLOSE) && one_call) {
+    if (p.curvature == 0.0 && !is_closed(residual.value, pcg.RCLOSE) && one_call) {
       list_line();
       list_line(" CONJUGATE-GRADIENT METHOD FAILED.");
       list_line(" SET MXITER GREATER THAN ONE AND TRY AGAIN.  STOP EXECUTION");
@@ -284,9 +284,8 @@ SolverResult solve(PCGDATA& pcg, PcgVectors<T>& work, GRIDDATA& grid, int KITERN
     const Extreme change{damping * alpha * p.largest.value, p.largest.cell};
     // The listing shows residuals as the right-hand side minus the flows.
     pcg.history.push_back({change, {-damping * residual.value, residual.cell}, inner == 1});
-    const bool closed = std::abs(change.value) <= double(pcg.HCLOSE) &&
-                        std::abs(damping * residual.value) <= double(pcg.RCLOSE);
-    if (!closed) continue;
+    if (!is_closed(change.value, pcg.HCLOSE) || !is_closed(damping * residual.value, pcg.RCLOSE))
+      continue;
     if (one_call || inner == 1) result = SolverResult::converged;
     break;
   }

@@ -244,20 +244,19 @@ SolverResult SIP7AP(int KITERNO, int /*KSTEP*/, int /*KPERIOD*/, int GRIDNUM) {
   }
   add_changes(sip, grid);
   sip.HCHGMAX.push_back(*change);
-  return std::abs(change->value) <= double(sip.HCLOSE) ? SolverResult::converged
-                                                       : SolverResult::iterate;
+  sip.closed = is_closed(change->value, sip.HCLOSE);
+  return sip.closed ? SolverResult::converged : SolverResult::iterate;
 }
 
 void SIP7REPORT(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const SIPDATA& sip = select<SIPDATA>(GRIDNUM);
   if (sip.HCHGMAX.empty()) return;
-  const bool converged = std::abs(sip.HCHGMAX.back().value) <= double(sip.HCLOSE);
   const std::size_t count = sip.HCHGMAX.size();
   if (KSTEP == 1) list_line(" ");
   list_line(" ", integer(int(count), 5), " ITERATIONS FOR TIME STEP", integer(KSTEP, 4),
             " IN STRESS PERIOD ", integer(KPERIOD, 4));
-  if (converged && KSTEP != grid.NSTEPS(KPERIOD) && KSTEP % sip.IHCPRINT != 0) return;
+  if (sip.closed && KSTEP != grid.NSTEPS(KPERIOD) && KSTEP % sip.IHCPRINT != 0) return;
   list_line(" ");
   list_line(" MAXIMUM HEAD CHANGE FOR EACH ITERATION:");
   list_line(" ");
@@ -270,7 +269,7 @@ void SIP7REPORT(int KSTEP, int KPERIOD, int GRIDNUM) {
   const auto place = [&](std::size_t i) { return " " + place_text(grid, sip.HCHGMAX[i].cell); };
   list_groups(0, count, 5, {{" ", value}, {" ", place}});
   list_line(" ");
-  if (!converged)
+  if (!sip.closed)
     report_not_converged("SIP", grid, int(count),
                          {{"LARGEST HEAD CHANGE", sip.HCHGMAX.back(), "HCLOSE", sip.HCLOSE}});
 }

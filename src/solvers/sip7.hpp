@@ -17,6 +17,7 @@ struct SIPDATA {
   std::vector<float> ITPARAMS;   ///< the iteration parameters, used in turn
   Array3<float> SIPHCHG;         ///< head change of the latest solve
   std::vector<Extreme> HCHGMAX;  ///< of every iteration of the time step
+  bool closed = false;           ///< in the latest solve
 
   Stencil matrix;
   CellArray<double> residual;

@@ -1,4 +1,5 @@
-// What the solvers tell alike: the largest changes with their cells, and why there is no solution.
+// What the solvers tell alike: the largest changes with their cells, whether they close, and why
+// there is no solution.
 #pragma once
 
 #include <cmath>
@@ -21,6 +22,11 @@ struct Extreme {
   double value = 0;
   int cell = 0;  ///< its number; 0 when every value is 0
 };
+
+/// Whether a head change or a residual is within its closure criterion.
+inline bool is_closed(double value, float criterion) {
+  return std::abs(value) <= double(criterion);
+}
 
 /// Finds the extreme of a cell array whose runs are offered one after another with their largest
 /// magnitudes. Only the run that holds it is searched for the cell.
