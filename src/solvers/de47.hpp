@@ -53,7 +53,7 @@ struct DE4DATA {
   BandMatrix LOWERBAND;
   std::vector<float> EQRHS;
 
-  float DELTPREV = 0;  ///< time-step length of the factors
+  float DELTPREV = 0;  ///< time-step length of the factors; 0 when they no longer hold
   int steady = 0;      ///< SSFLAG of the factors
 
   std::vector<Extreme> HCHGMAX;  ///< of every iteration

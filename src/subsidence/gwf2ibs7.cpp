@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "solvers/for_packages.hpp"
 #include "subsidence/interbed_input.hpp"
 #include "subsidence/interbeds.hpp"
 #include "subsidence/layer_output.hpp"
@@ -183,7 +184,7 @@ void GWF2IBS7FORM(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   if (grid.SSFLAG(KPERIOD) != 0) return;
   formulate(beds_of(select<IBSDATA>(GRIDNUM)), grid, select<BASDATA>(GRIDNUM).DELT);
-  renew_factors(grid);
+  equations_have_changed();
 }
 
 Imbalance GWF2IBS7IMBALANCE(int KPERIOD, int GRIDNUM) {

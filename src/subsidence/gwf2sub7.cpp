@@ -3,11 +3,9 @@
 #include "subsidence/gwf2sub7.hpp"
 
 #include <algorithm>
-#include <cmath>
 
-#include "solvers/sip7.hpp"
+#include "solvers/for_packages.hpp"
 #include "subsidence/interbed_input.hpp"
-#include "utilities/file_types.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/listing.hpp"
 
@@ -49,17 +47,15 @@ StringBlock block_of(SUBDATA& sub, const GRIDDATA& grid, const StringGroup& grou
   return block;
 }
 
-/// Whether the last solution of the strings still serves: the solver SIP tells how much it has
-/// changed the head of each cell. The first iteration may take falling heads for elastic, so that
-/// the second one solves all strings, too.
+/// Whether the last solution of the strings still serves. The first iteration may take falling
+/// heads for elastic, so that the second one solves all strings, too.
 bool has_settled(const SUBDATA& sub, const GRIDDATA& grid, const StringGroup& group, int KITERNO) {
-  if (!grid.active(SIP) || KITERNO <= std::max(sub.DBMINITER, 2)) return false;
-  const SIPDATA& sip = current<SIPDATA>();
+  if (KITERNO <= std::max(sub.DBMINITER, 2)) return false;
   for (std::size_t i = 0; i < group.count; ++i) {
     const int cell = group.places[i].cell;
     if (grid.IBOUND.flat()(cell) <= 0) continue;
     const bool was_solved = sub.exchanges[group.first + i].conductance > 0;
-    if (!was_solved || !(std::fabs(sip.SIPHCHG.flat()(cell)) < sip.HCLOSE)) return false;
+    if (!was_solved || !head_has_settled(cell)) return false;
   }
   return true;
 }
@@ -180,7 +176,7 @@ void GWF2SUB7FORM(int KITERNO, int KPERIOD, int GRIDNUM) {
   const float DELT = select<BASDATA>(GRIDNUM).DELT;
   formulate(prompt_beds(sub), grid, DELT);
   formulate_strings(sub, grid, double(DELT), KITERNO);
-  renew_factors(grid);
+  equations_have_changed();
 }
 
 Imbalance GWF2SUB7IMBALANCE(int KPERIOD, int GRIDNUM) {

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <vector>
 
+#include "solvers/for_packages.hpp"
 #include "subsidence/bed_stress.hpp"
 #include "subsidence/interbed_input.hpp"
 #include "subsidence/interbeds.hpp"
@@ -210,7 +211,7 @@ void GWF2SWT7FORM(int KPERIOD, int GRIDNUM) {
   add_weights(swt, grid, last_layer(swt));
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s)
     formulate_system(swt, grid, s, double(select<BASDATA>(GRIDNUM).DELT));
-  renew_factors(grid);
+  equations_have_changed();
 }
 
 // The load follows the heads an iteration late.

@@ -3,9 +3,7 @@
 #include <cmath>
 
 #include "flow/flowdata.hpp"
-#include "solvers/de47.hpp"
 #include "solvers/solver_limits.hpp"
-#include "utilities/file_types.hpp"
 
 namespace {
 
@@ -16,10 +14,6 @@ double closure_criterion(int GRIDNUM) {
 }
 
 }  // namespace
-
-void renew_factors(const GRIDDATA& grid) {
-  if (grid.active(DE4)) current<DE4DATA>().DELTPREV = 0;
-}
 
 BedsAtRest::BedsAtRest(int GRIDNUM)
     : grid_(select<GRIDDATA>(GRIDNUM)), HCLOSE_(closure_criterion(GRIDNUM)) {}

@@ -42,10 +42,6 @@ inline Release release(double elastic, double virgin, double before, double now,
           virgin * std::max(std::min(lowest, before) - now, 0.0)};
 }
 
-/// Tells the direct solver that the matrix has changed: it keeps its factors as long as it may, and
-/// storage follows the heads.
-void renew_factors(const GRIDDATA& grid);
-
 /// Compares what beds put into the cell equations with what they would put in at the heads that
 /// came out. A bed is off by a share of its own water. Where next to none flows, that would compare
 /// noise with noise: what moves no head by more than the solvers' closure criterion never fails a
