@@ -41,11 +41,12 @@ TEST_F(GmgTest, CoarsensGridsOfAnyShape) {
                              "1e-4 50 1e-5 50\n1 0 0\n0 " + std::string(coarsening) + "\n");
 }
 
-// Thin layers: vertical conductances a million times above the horizontal ones.
+// Layers of 10 cm in cells of 1 km: vertical conductances are 1E8 times the horizontal ones, and
+// single precision would lose these.
 TEST_F(GmgTest, SolvesLayersThatAreCoupledStrongly) {
   for (const char* method : {"0 0", "0 1"}) {
     GRIDDATA& grid = create_cell_equations(12, 9, 3);
-    for (float& conductance : grid.CONDVERT) conductance *= 1e6F;
+    for (float& conductance : grid.CONDVERT) conductance *= 1e8F;
     expect_direct_solution(grid, "1e-4 50 1e-4 50\n1 0 0\n" + std::string(method) + "\n");
   }
 }
