@@ -90,8 +90,7 @@ void write_demand_and_supply(ZORDATA& zor, const FarmTime& time,
   const int unit = is_text ? farm_output(zor, "FDS.OUT") : IFDSPR;
   if (is_text && time.is_first()) {
     std::string heading = "  PER  STP" + time.unit + "    FID         OFE";
-    for (const Item& item : supply_items({}, {}))
-      heading += blanks(22 - std::string(item.label).size()) + item.label;
+    for (const Item& item : supply_items({}, {})) heading += text_at_right(item.label, 22);
     put_line(unit, heading, "  DEF-FLAG");
   } else if (!is_text) {
     std::vector<std::string> labels = {"OFE"};
@@ -219,10 +218,7 @@ void begin_budget_file(int unit, bool is_text, const FarmTime& time, bool is_com
                        is_compact ? "COMPACT FARM BUD" : "DETAILED FARM BD", farms,
                        budget_labels(budget, "Discrep."));
   } else if (time.is_first()) {
-    std::string heading = "         PER         STP" + time.unit + "         FID";
-    for (const std::string& label : budget_labels(budget, "Discrepancy[%]"))
-      heading += blanks(18 - label.size()) + label;
-    put_line(unit, heading);
+    put_line(unit, farm_heading(time, budget_labels(budget, "Discrepancy[%]"), 18));
   }
 }
 
@@ -265,7 +261,8 @@ void report_farm_budgets(ZORDATA& zor, const FarmTime& time, const std::vector<G
     const FarmBudget budget = budget_of(zor, farm, given[std::size_t(farm - 1)], is_compact);
     if (farm == 1 && is_due) begin_budget_file(unit, is_text, time, is_compact, farms, budget);
     const auto& items = budget.items;
-    auto& volumes = zor.water(farm).FBCUMVOL;
+    std::vector<double>& volumes = zor.water(farm).FBCUMVOL;
+    volumes.resize(items.size());
     std::vector<double> values;
     for (const Item& item : items) values.push_back(item.value);
     values.push_back(farm_discrepancy(items[budget.total_in].value, items[budget.total_out].value));

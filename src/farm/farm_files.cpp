@@ -19,11 +19,17 @@ int farm_output(ZORDATA& zor, const char* name, FileForm form) {
 
 FarmTime::FarmTime(int step, int period) : KSTEP(step), KPERIOD(period) {
   constexpr std::array<const char*, 6> UNITS = {"", "SECONDS", "MINUTES", "HOURS", "DAYS", "YEARS"};
-  const std::string name = UNITS.at(std::size_t(current<GRIDDATA>().ITIMEUNIT));
-  unit = blanks(14 - name.size()) + name;
+  unit = text_at_right(UNITS.at(std::size_t(current<GRIDDATA>().ITIMEUNIT)), 14);
   const double time = current<BASDATA>().TOTTIME;
   elapsed =
       std::string(time >= 1.0E7 || time < 1.0E-10 ? exponent(time, 14, 7) : fixed(time, 14, 2));
+}
+
+std::string farm_heading(const FarmTime& time, const std::vector<std::string>& labels,
+                         std::size_t width) {
+  std::string heading = "         PER         STP" + time.unit + "         FID";
+  for (const std::string& label : labels) heading += text_at_right(label, width);
+  return heading;
 }
 
 bool has_farm_records() {
@@ -41,10 +47,7 @@ void begin_farm_records(int unit, const FarmTime& time, const std::string& title
   }
   list_line(" SAVING \"", title, "\" ON UNIT", integer(unit, 4), " AT TIME STEP",
             integer(time.KSTEP, 3), ", STRESS PERIOD", integer(time.KPERIOD, 4));
-  if (!time.is_first()) return;
-  File& file = binary_output(unit);
-  file.write("         PER         STP" + time.unit + "         FID");
-  for (const std::string& label : labels) file.write(blanks(12 - label.size()) + label);
+  if (time.is_first()) binary_output(unit).write(farm_heading(time, labels, 12));
 }
 
 Field farm_value(double value, int width) {

@@ -20,6 +20,9 @@ struct FarmTime {
   bool is_first() const { return KSTEP == 1 && KPERIOD == 1; }
 };
 
+/// The heading of records that begin with the time and the farm.
+std::string farm_heading(const FarmTime& time, const std::vector<std::string>& labels,
+                         std::size_t width);
 /// Whether a step has records on units of the user's: in compact form only where output control
 /// asks for them.
 bool has_farm_records();

@@ -179,8 +179,7 @@ void put_farm_totals(ZORDATA& zor, const FarmTime& time, const std::vector<doubl
 void write_time_series(ZORDATA& zor, const FarmTime& time, const std::vector<double>& totals) {
   const int unit = farm_output(zor, "FNRCH_LIST_BIN.OUT", FileForm::binary);
   list_recharge_saving("TIME SERIES OF CUMULATIVE FARM NET RECHARGE FOR EACH FARM", unit, time);
-  if (time.is_first())
-    binary_output(unit).write("         PER         STP" + time.unit + "         FID        RATE");
+  if (time.is_first()) binary_output(unit).write(farm_heading(time, {"RATE"}, 12));
   int farm = 0;
   for (const double total : totals) {
     write_binary(unit, time.KPERIOD, time.KSTEP);

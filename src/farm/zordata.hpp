@@ -254,7 +254,7 @@ struct FarmWater {
   LandBudget land;
   // Whether a warning told that nothing takes it
   bool loses_runoff = false, loses_surplus = false;
-  std::array<double, 24> FBCUMVOL{};  ///< volumes of the budget's items since the run began
+  std::vector<double> FBCUMVOL;  ///< volumes of the budget's items since the run began
 
   CanalLoss canal_loss;
   RightHistory right;

@@ -1,7 +1,6 @@
 #include "lakes/gwf2gag7.hpp"
 
 #include <algorithm>
-#include <cstring>
 #include <limits>
 #include <string>
 
@@ -85,7 +84,7 @@ void append(Columns& columns, const Columns& more) {
 void write_heading(int file, const Columns& columns, const char* end) {
   std::string line = "     \"DATA:   Time";
   for (const Column& column : columns)
-    line += blanks(std::size_t(column.width) - std::strlen(column.label)) + column.label;
+    line += text_at_right(column.label, std::size_t(column.width));
   put_line(file, line, end);
 }
 

@@ -211,6 +211,10 @@ std::string text(std::string_view value, std::size_t width) {
   result.resize(width, ' ');
   return result;
 }
+std::string text_at_right(std::string_view value, std::size_t width) {
+  std::string result(value.substr(0, width));
+  return result.insert(0, width - result.size(), ' ');
+}
 std::string blanks(std::size_t count) { return std::string(count, ' '); }
 std::string dashes(std::size_t count) { return std::string(count, '-'); }
 

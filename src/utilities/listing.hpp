@@ -49,6 +49,7 @@ Field exponent(double value, int width, int digits);
 Field exponent_unscaled(double value, int width, int digits);
 /// The text cut or filled with blanks to this width.
 std::string text(std::string_view value, std::size_t width);
+std::string text_at_right(std::string_view value, std::size_t width);  ///< with the blanks first
 std::string blanks(std::size_t count);
 std::string dashes(std::size_t count);
 std::string_view trimmed(std::string_view value);  ///< without trailing blanks

@@ -38,6 +38,11 @@ TEST(Listing, LaysNumbersOutInTheirFields) {
   for (const Case& c : cases) EXPECT_EQ(std::string_view(c.field), c.expected);
 }
 
+TEST(Listing, CutsOrFillsLabels) {
+  EXPECT_EQ(text_at_right("Q-in", 6), "  Q-in");
+  EXPECT_EQ(text_at_right("Q-in-out", 6), "Q-in-o");
+}
+
 /// The C library rounds the exact binary value, too.
 TEST(Listing, RoundsEveryDigitRight) {
   std::mt19937 random(7);
