@@ -20,8 +20,7 @@ struct FileLayout {
 };
 
 void list_right(std::string_view label, int value) {
-  constexpr std::size_t WIDTH = 51;
-  list_line(blanks(WIDTH - label.size()), label, integer(value, 3));
+  list_line(text_at_right(label, 51), integer(value, 3));
 }
 
 void list_restart_unit(std::string_view action, std::string_view preposition, int unit) {

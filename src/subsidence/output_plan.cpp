@@ -8,10 +8,8 @@
 
 namespace {
 
-constexpr std::size_t ECHO_WIDTH = 46;
-
 void echo(const std::string& label, int value) {
-  list_line(blanks(ECHO_WIDTH - label.size()), label, integer(value, 4));
+  list_line(text_at_right(label, 46), integer(value, 4));
 }
 
 /// A range as it was read, cut to 1 to `last`: empty when that is 0.
