@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "boundaries/areal.hpp"
-#include "flow/films.hpp"
+#include "flow/rooted_cell.hpp"
 #include "utilities/boundary_term.hpp"
 #include "utilities/flow_report.hpp"
 #include "utilities/imbalance.hpp"

@@ -107,10 +107,10 @@ struct FLOWDATA {
   Array2<float> part;                ///< of their way that the levels of a column go
   int IHDWET = 0;  ///< not 0: the head of a wetted cell follows from WETDRY, not its neighbour
 
-  /// Half of a cell gets into the way of what falls onto it while its head passes this part of the
-  /// cell's height below the top. In a step that takes long it comes in more gently. Each width
-  /// lasts a while, since heads that rest there move with it.
-  double hair() const { return 1E-4 * (0.3 * std::pow(4, std::min(times_formed / 6, 3))); }
+  /// The joint: half of a cell gets into the way of what falls onto it while its head passes this
+  /// part of the cell's height below the top. In a step that takes long it comes in more gently.
+  /// Each width lasts a while, since heads that rest there move with it.
+  double joint_part() const { return 1E-4 * (0.3 * std::pow(4, std::min(times_formed / 6, 3))); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }

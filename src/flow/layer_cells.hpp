@@ -1,4 +1,5 @@
 // The cells of the layers as plain arrays, with the last equations and the heads that solve them.
+// Heads and levels are elevations; a depth counts from the bottom of its cell.
 #pragma once
 
 #include <algorithm>
@@ -72,10 +73,10 @@ struct LayerCells {
   /// What water must rise above to enter a cell. It always finds a way through a layer whose
   /// conductances don't follow the head.
   double sill(int i) const { return water != nullptr ? double(bottom[i]) : -1E300; }
-  /// From the bottom to the head, which may stand above the top, or below the bottom.
+  /// Of the head, which may stand above the top, or below the bottom.
   double depth(int i) const { return head[i] - double(bottom[i]); }
-  /// The same at the levels of the equations, which know thin water better than a head tells it.
-  double level(int i, double HNEW) const {
+  /// Of the water in the equations, which know thin water better than a head tells it.
+  double water_depth(int i, double HNEW) const {
     return water != nullptr ? water[i] : HNEW - double(bottom[i]);
   }
   /// Whether the cell has run dry in this time step, or does now.

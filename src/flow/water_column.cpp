@@ -28,8 +28,8 @@ void WaterColumn::balance(int column) {
     find_steps();
   } while (!take_steps(n) && ++n < MOST_STEPS);
   for (std::size_t k = 0; k < cells_.size(); ++k)
-    if (cells_[k].is_active) levels_.depth(k, column) = cells_[k].depth;
-  levels_.is_found[std::size_t(column)] = 1;
+    if (cells_[k].is_active) depths_.at(k, column) = cells_[k].depth;
+  depths_.is_found[std::size_t(column)] = 1;
 }
 
 // --- What flows ---
@@ -38,16 +38,16 @@ void WaterColumn::balance(int column) {
 bool WaterColumn::is_held() const {
   constexpr double HARDLY = 1E-3;
   double boundaries = 0, neighbours = 0;
-  bool is_beside_level = false;
+  bool is_beside_known = false;
   for (const LayerCells& cells : layers_) {
     if (cells.IBOUND[i_] == 0) continue;
     boundaries -= cells.CELLDIAG[i_];
     cells.visit_beside(i_, [&](int neighbour, double C, bool) {
       neighbours += C;
-      is_beside_level |= cells.IBOUND[neighbour] < 0 || levels_.has(neighbour);
+      is_beside_known |= cells.IBOUND[neighbour] < 0 || depths_.has(neighbour);
     });
   }
-  return is_beside_level || boundaries > HARDLY * neighbours;
+  return is_beside_known || boundaries > HARDLY * neighbours;
 }
 
 double WaterColumn::highest_source() const {
@@ -57,7 +57,7 @@ double WaterColumn::highest_source() const {
     highest = std::max(highest, layers_.source_level(k, i_));
     if (cells.IBOUND[i_] == 0) continue;
     cells.visit_beside(i_, [&](int neighbour, double, bool) {
-      highest = std::max(highest, double(cells.bottom[neighbour]) + levels_.depth(k, neighbour));
+      highest = std::max(highest, double(cells.bottom[neighbour]) + depths_.at(k, neighbour));
     });
   }
   return highest;
@@ -69,8 +69,8 @@ void WaterColumn::read(std::size_t k) {
   cell.layer = &layer;
   cell.is_active = layer.IBOUND[i_] > 0 && !layer.runs_dry(i_);
   cell.is_joined = layers_.down(k, i_) != 0 && !layer.runs_dry(i_) && !layers_[k + 1].runs_dry(i_);
-  if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, now_.hair);
-  cell.depth = levels_.depth(k, i_);
+  if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, now_.joint_part);
+  cell.depth = depths_.at(k, i_);
   cell.face_count = 0;
   if (!cell.is_active) return;
   cell.height = layer.layer.open_top ? 1E30 : layer.height(i_);
@@ -87,7 +87,7 @@ void WaterColumn::read(std::size_t k) {
     cell.uptake = layer.uptake(i_);
     if (now_.per_time > 0) read_storage(cell);
     // Heads leap, and may tell nothing.
-    if (!levels_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
+    if (!depths_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
     cell.depth = std::max(cell.depth, least_ * cell.film);
   }
   read_beside(k);
@@ -117,7 +117,7 @@ void WaterColumn::read_beside(std::size_t k) {
     const double drop = layer.head[i_] - layer.head[neighbour];
     const bool is_lower =
         drop > 0 || (cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]));
-    if (is_lower || levels_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
+    if (is_lower || depths_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
     const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
     const double S = !is_held_ ? C
                      : is_thin ? 0
@@ -147,7 +147,7 @@ SideOf<double> WaterColumn::here_at(const Member& cell, const Face& face, double
 void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row) {
   const LayerCells& layer = *cell.layer;
   const double offset = double(layer.bottom[neighbour]) - double(layer.bottom[i_]);
-  double depth = levels_.depth(k, neighbour);
+  double depth = depths_.at(k, neighbour);
   if (cell.film == 0) {  // the thickness stays
     cell.per_depth += C;
     cell.fixed -= C * (depth + offset);
@@ -162,11 +162,11 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
       side(layer, i_, cell.water, in_row), side(layer, neighbour, before, in_row), 0, 0, 0, in_row};
   const double usual = layer.fading(giver, layer.water[giver]) * conducts(face.here, face.beside);
   if (usual <= 0) return;
-  if (levels_.has(neighbour))
+  if (depths_.has(neighbour))
     face.beside = side(layer, neighbour, depth, in_row);
   else
     depth = std::max(depth, 0.0);
-  face.level = depth + offset;
+  face.even_depth = depth + offset;
   face.factor = C / usual;
   face.C = face.factor * layer.fading(neighbour, depth) *
            conducts(here_at(cell, face, cell.depth), face.beside);
@@ -190,8 +190,8 @@ void WaterColumn::add_storage(const Member& cell, double depth, Leaving& all) co
     all.add(more * above_top, more);
   }
   if (cell.per_time == 0) return;
-  const double level = std::max(depth, cell.film), rise = level - std::max(cell.water, cell.film);
-  const HeldWater now = held(*cell.layer, level);
+  const double thick = std::max(depth, cell.film), rise = thick - std::max(cell.water, cell.film);
+  const HeldWater now = held(*cell.layer, thick);
   all.add(cell.per_time * (now.volume - cell.held.volume - cell.held.slope * rise),
           depth > cell.film ? cell.per_time * (now.slope - cell.held.slope) : 0);
 }
@@ -208,7 +208,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
   const bool conducts_more = depth > cell.film && depth < cell.height;
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];
-    const double drop = depth - face.level;
+    const double drop = depth - face.even_depth;
     if (drop <= 0) {
       all.add(face.C * drop, face.C);
       continue;

@@ -13,36 +13,36 @@
 #include "flow/way_down.hpp"
 
 /// Depths of the water that are to take the place of the heads.
-struct WaterLevels {
+struct WaterDepths {
   int count = 0;                       ///< of the columns
-  std::vector<double> depths;          ///< layer by layer, at first of the heads; empty without any
+  std::vector<double> values;          ///< layer by layer, at first of the heads; empty without any
   std::vector<std::uint8_t> is_found;  ///< whether a column has found its own
 
-  double& depth(std::size_t layer, int i) {
-    return depths[layer * std::size_t(count) + std::size_t(i)];
+  double& at(std::size_t layer, int i) {
+    return values[layer * std::size_t(count) + std::size_t(i)];
   }
-  double depth(std::size_t layer, int i) const {
-    return depths[layer * std::size_t(count) + std::size_t(i)];
+  double at(std::size_t layer, int i) const {
+    return values[layer * std::size_t(count) + std::size_t(i)];
   }
   bool has(int i) const { return !is_found.empty() && is_found[std::size_t(i)] != 0; }
 };
 
-/// What levels depend on besides the cells and their equations.
-struct LevelSettings {
+/// What the depths depend on besides the cells and their equations.
+struct ColumnSettings {
   double per_time = 0;    ///< 1 / DELT, or 0 where nothing is stored
-  double hair = 0;        ///< FLOWDATA::hair()
+  double joint_part = 0;  ///< FLOWDATA::joint_part()
   bool is_solved = true;  ///< whether the solver has left little of the equations
   /// Whether a cell gives what comes to the one below, and so keeps its head. Without storage that
-  /// one may have to pass it on, so that both rise: then levels are looked for either way, in turn.
+  /// one may have to pass it on, so that both rise: then depths are looked for either way, in turn.
   bool is_held_below = true;
 };
 
 class WaterColumn {
  public:
-  WaterColumn(const LayerStack& layers, const LevelSettings& now, WaterLevels& levels)
+  WaterColumn(const LayerStack& layers, const ColumnSettings& now, WaterDepths& depths)
       : layers_(layers),
         now_(now),
-        levels_(levels),
+        depths_(depths),
         cells_(layers.size()),
         least_(now.per_time > 0 ? 1E-12 : 5E-8) {}
   /// Finds the depths of a column. What came in from higher ones still comes.
@@ -54,9 +54,9 @@ class WaterColumn {
   /// A neighbour whose level tells what flows.
   struct Face {
     SideOf<double> here, beside;
-    double level;   ///< of the neighbour, above this cell's bottom
-    double factor;  ///< of the real conductance: barriers and the width of the face
-    double C;       ///< of what comes in
+    double even_depth;  ///< here, where water stands as high as in the neighbour
+    double factor;      ///< of the real conductance: barriers and the width of the face
+    double C;           ///< of what comes in
     bool in_row;
   };
   struct Member {
@@ -101,8 +101,8 @@ class WaterColumn {
   bool take_steps(int n);
 
   const LayerStack& layers_;
-  LevelSettings now_;
-  WaterLevels& levels_;
+  ColumnSettings now_;
+  WaterDepths& depths_;
   std::vector<Member> cells_;
   /// Depth of water, in films. Where nothing is stored, only what it conducts holds other heads.
   double least_;

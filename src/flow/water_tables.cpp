@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "flow/layer_cells.hpp"
-#include "flow/water_levels.hpp"
+#include "flow/water_depths.hpp"
 #include "flow/wetting_and_drying.hpp"
 #include "utilities/file_types.hpp"
 #include "utilities/warnings.hpp"
@@ -31,12 +31,12 @@ void begin(GRIDDATA& grid, FlowLayer& layer) {
 
 /// Puts the levels of a layer in the place of the heads. Damping is for heads alone: levels that go
 /// a part of their way don't pass on what comes.
-void apply(const WaterLevels& levels, GRIDDATA& grid, FlowLayer& layer) {
+void apply(const WaterDepths& depths, GRIDDATA& grid, FlowLayer& layer) {
   const LayerCells cells(grid, layer);
   double *HNEW = grid.HNEW.slice(layer.number).data(), *water = layer.tables.water.data();
   for (int i = 0; i < cells.count; ++i) {
-    if (cells.IBOUND[i] <= 0 || (!levels.has(i) && !cells.runs_dry(i))) continue;
-    const double depth = cells.runs_dry(i) ? 0 : levels.depth(std::size_t(layer.number - 1), i);
+    if (cells.IBOUND[i] <= 0 || (!depths.has(i) && !cells.runs_dry(i))) continue;
+    const double depth = cells.runs_dry(i) ? 0 : depths.at(std::size_t(layer.number - 1), i);
     const double bottom = double(cells.bottom[i]);
     HNEW[i] = bottom + depth;
     if (water == nullptr) continue;
@@ -47,14 +47,14 @@ void apply(const WaterLevels& levels, GRIDDATA& grid, FlowLayer& layer) {
 }
 
 /// Finds how deep the water is that the equations are to be formed with, unless a level tells it.
-void find_depths(const GRIDDATA& grid, const WaterLevels& levels, FlowLayer& layer) {
+void note_depths(const GRIDDATA& grid, const WaterDepths& depths, FlowLayer& layer) {
   const int* IBOUND = grid.IBOUND.slice(layer.number).data();
   const double* HNEW = grid.HNEW.slice(layer.number).data();
   const float *bottom = grid.bottom(layer.number).data(), *film = layer.tables.film.data();
   double* water = layer.tables.water.data();
   int films = 0;
   for (std::ptrdiff_t i = 0; i < layer.tables.water.size(); ++i) {
-    if (!levels.has(int(i))) water[i] = IBOUND[i] != 0 ? HNEW[i] - double(bottom[i]) : 0;
+    if (!depths.has(int(i))) water[i] = IBOUND[i] != 0 ? HNEW[i] - double(bottom[i]) : 0;
     films |= int(IBOUND[i] > 0) & int(water[i] < double(film[i]));
   }
   layer.tables.has_films |= films != 0;
@@ -120,7 +120,7 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   flow.KITERNO = now.KITERNO;
   flow.is_steady = grid.SSFLAG(now.KPERIOD) != 0;
   flow.times_formed = now.KITERNO <= 1 ? 0 : flow.times_formed + 1;
-  WaterLevels levels;
+  WaterDepths depths;
   if (now.KITERNO <= 1) {
     std::fill(flow.is_balanced.begin(), flow.is_balanced.end(), std::uint8_t(0));
     std::fill(flow.part.begin(), flow.part.end(), 1.0F);
@@ -128,13 +128,13 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   } else {
     const double per_time = flow.is_steady ? 0 : 1 / double(select<BASDATA>(GRIDNUM).DELT);
     // SIP makes one sweep at a time.
-    const LevelSettings settings{per_time, flow.hair(), !grid.active(SIP),
-                                 !flow.is_steady || flow.times_formed % 2 != 0};
-    levels = find_levels(LayerStack(grid, flow), settings, flow);
+    const ColumnSettings settings{per_time, flow.joint_part(), !grid.active(SIP),
+                                  !flow.is_steady || flow.times_formed % 2 != 0};
+    depths = find_depths(LayerStack(grid, flow), settings, flow);
   }
   for (FlowLayer& layer : flow.layers) {
-    if (!levels.depths.empty()) apply(levels, grid, layer);
-    find_depths(grid, levels, layer);
+    if (!depths.values.empty()) apply(depths, grid, layer);
+    note_depths(grid, depths, layer);
     std::fill(layer.tables.uptake.begin(), layer.tables.uptake.end(), 0.0F);
   }
 }

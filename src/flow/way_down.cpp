@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double hair)
+WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double joint_part)
     : film_(upper.water != nullptr ? upper.film(i) : 0),
       height_(upper.layer.open_top ? 1E30 : upper.height(i)),
       gap_(double(upper.bottom[i]) - double(lower.top[i])),
@@ -13,11 +13,12 @@ WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double
       bottom_(double(upper.bottom[i])),
       area_(upper.area(i)) {
   const WaterTables& tables = lower.layer.tables;
-  joined_ = 1 / double(tables.joined.empty() ? upper.CONDVERT[i] : tables.joined.data()[i]);
-  free_ = joined_;
+  joined_resistance_ =
+      1 / double(tables.joined.empty() ? upper.CONDVERT[i] : tables.joined.data()[i]);
+  free_resistance_ = joined_resistance_;
   if (!tables.free.empty() && tables.free.data()[i] > 0) {
-    free_ = 1 / double(tables.free.data()[i]);
-    joint = hair * lower.height(i);
+    free_resistance_ = 1 / double(tables.free.data()[i]);
+    joint = joint_part * lower.height(i);
   }
   const double K = upper.water != nullptr ? upper.vertical_conductivity(i) : 0;
   if (K > 0) per_depth_ = 0.5 / (K * area_);
@@ -26,17 +27,17 @@ WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double
 
 WayDown::Flow WayDown::flow(double depth, double above_top) const {
   const double water = thickness(depth), half = upper_half(water), more = half - half_;
-  const double without = 1 / (free_ + more), with = 1 / (joined_ + more);
+  const double without = 1 / (free_resistance_ + more), with = 1 / (joined_resistance_ + more);
   const double part = joint > 0 ? std::clamp(1 + above_top / joint, 0.0, 1.0) : 1;
   const double ratio = part > 0 && with < without ? std::log(with / without) : 0;
   const double C = part == 1 ? with : without * std::exp(part * ratio);
 
   const bool feels_head = !falls_freely_ || above_top > 0;
-  const double fall = gap_ - (feels_head ? above_top : 0);
-  const bool fades = fall > 0 && film_ > 0 && depth < film_;
-  const double drop = depth + fall * (fades ? std::max(depth, 0.0) / film_ : 1);
+  const double beneath = gap_ - (feels_head ? above_top : 0);  // from the bottom to the water there
+  const bool fades = beneath > 0 && film_ > 0 && depth < film_;
+  const double drop = depth + beneath * (fades ? std::max(depth, 0.0) / film_ : 1);
 
-  Flow flow{C * drop, C * (fades ? 1 + fall / film_ : 1), feels_head ? -C : 0, C};
+  Flow flow{C * drop, C * (fades ? 1 + beneath / film_ : 1), feels_head ? -C : 0, C};
   if (water == depth)
     flow.by_depth -= flow.rate * half_slope(water, half) * ((1 - part) * without + part * with);
   if (part > 0 && part < 1) flow.by_above_top += flow.rate * ratio / joint;
@@ -80,12 +81,12 @@ void let_water_down(GRIDDATA& grid, FLOWDATA& flow, int layer, int row) {
   if (!may_fall && !has_films(upper, from, to)) return;
   const double* HNEW = grid.HNEW.slice(layer).data();
   const double* head_above = grid.HNEW.slice(layer - 1).data();
-  const double hair = flow.hair();
+  const double joint_part = flow.joint_part();
   for (int i = from; i < to; ++i) {
     if (CONDVERT[i] <= 0 || upper.IBOUND[i] == 0 || lower.IBOUND[i] == 0) continue;
-    const WayDown way(upper, lower, i, hair);
-    const double depth = upper.level(i, head_above[i]);
-    const double above_top = lower.level(i, HNEW[i]) - lower.height(i);
+    const WayDown way(upper, lower, i, joint_part);
+    const double depth = upper.water_depth(i, head_above[i]);
+    const double above_top = lower.water_depth(i, HNEW[i]) - lower.height(i);
     const WayDown::Flow down = way.flow(depth, above_top);
     CONDVERT[i] = float(down.conductance);
     fall[i] = down.rate - double(CONDVERT[i]) * (head_above[i] - HNEW[i]);

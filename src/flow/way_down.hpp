@@ -11,14 +11,14 @@
 
 class WayDown {
  public:
-  /// Half of the lower cell comes into the way while its head rises through the last hair below the
+  /// Half of the lower cell comes into the way while its head rises through this height below the
   /// top. With the half cell at once, the head could stand above the top without it, and below with
   /// it, and would find no rest.
   double joint = 0;
 
   WayDown() = default;
-  /// As in the last equations. For the hair see FLOWDATA.
-  WayDown(const LayerCells& upper, const LayerCells& lower, int i, double hair);
+  /// As in the last equations. The joint is a part of the lower cell's height.
+  WayDown(const LayerCells& upper, const LayerCells& lower, int i, double joint_part);
   /// By the depth of the water above, and by where the head stands from the lower cell's top.
   struct Flow {
     double rate, by_depth, by_above_top;
@@ -42,9 +42,9 @@ class WayDown {
     return units_ == nullptr ? per_depth_ : (upper_half(thickness + more) - half) / more;
   }
 
-  double joined_;  ///< resistance with half of the lower cell in the way
-  double free_;    ///< without it
-  double half_;    ///< of the upper cell, in both of them
+  double joined_resistance_;  ///< with half of the lower cell in the way
+  double free_resistance_;    ///< without it
+  double half_;               ///< of the upper cell, in both of them
   double per_depth_ = 0;
   double film_;        ///< of the upper cell; 0 where thickness doesn't follow the head
   double height_;      ///< of the upper cell

@@ -10,4 +10,4 @@
 
 /// Finds them after a solution, and notes which cells lack water. None without a column that needs
 /// it.
-WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow);
+WaterDepths find_depths(const LayerStack& layers, const ColumnSettings& now, FLOWDATA& flow);

@@ -1,4 +1,4 @@
-#include "flow/water_levels.hpp"
+#include "flow/water_depths.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -51,23 +51,23 @@ Columns columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
   return columns;
 }
 
-WaterLevels levels_of_heads(const LayerStack& layers) {
-  WaterLevels levels;
-  levels.count = layers[0].count;
-  levels.is_found.resize(std::size_t(levels.count));
-  levels.depths.reserve(layers.size() * std::size_t(levels.count));
+WaterDepths depths_of_heads(const LayerStack& layers) {
+  WaterDepths depths;
+  depths.count = layers[0].count;
+  depths.is_found.resize(std::size_t(depths.count));
+  depths.values.reserve(layers.size() * std::size_t(depths.count));
   for (const LayerCells& cells : layers)
-    for (int i = 0; i < cells.count; ++i) levels.depths.push_back(cells.depth(i));
-  return levels;
+    for (int i = 0; i < cells.count; ++i) depths.values.push_back(cells.depth(i));
+  return depths;
 }
 
-/// Lets columns go on from their last levels. The solver knows how water stands from afar, but
+/// Lets columns go on from their last depths. The solver knows how water stands from afar, but
 /// where flows follow the depth its heads undo what the columns have found.
-void go_on(const LayerStack& layers, const Columns& columns, WaterLevels& levels) {
+void go_on(const LayerStack& layers, const Columns& columns, WaterDepths& depths) {
   for (std::size_t k = 0; k < layers.size(); ++k)
     for (const auto& [head, i] : columns)
       if (layers[k].water != nullptr && layers[k].IBOUND[i] > 0)
-        levels.depth(k, i) = layers[k].water[i];
+        depths.at(k, i) = layers[k].water[i];
 }
 
 /// Whether a head has fallen to its bottom in this time step.
@@ -156,7 +156,7 @@ struct LackingCells {
 
 /// Each column has its turn again while one beside it moves.
 void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, Columns columns,
-                             WaterColumn& column, WaterLevels& levels) {
+                             WaterColumn& column, WaterDepths& depths) {
   constexpr int MOST_TURNS = 30, LATE_TURNS = 3;
   constexpr double PART_OF_DEPTH = 0.3;  // that a column at rest may move
   // Storage forgives a little. Without any, the solver makes more of what is left.
@@ -165,26 +165,26 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, Col
   for (auto& [head, i] : columns) {
     std::size_t k = 0;
     while (layers[k].water == nullptr || layers[k].IBOUND[i] <= 0) ++k;
-    head = double(layers[k].bottom[i]) + levels.depth(k, i);
+    head = double(layers[k].bottom[i]) + depths.at(k, i);
   }
   std::sort(columns.rbegin(), columns.rend());
-  std::vector<std::uint8_t> waits = levels.is_found;
+  std::vector<std::uint8_t> waits = depths.is_found;
   std::vector<double> before(layers.size());
   bool some_wait = true;
   for (int turn = 0; turn < turns && some_wait; ++turn) {
     some_wait = false;
     for (const auto& [head, i] : columns) {
       if (std::exchange(waits[std::size_t(i)], std::uint8_t(0)) == 0) continue;
-      for (std::size_t k = 0; k < layers.size(); ++k) before[k] = levels.depth(k, i);
+      for (std::size_t k = 0; k < layers.size(); ++k) before[k] = depths.at(k, i);
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
         double rest = part_of_height * cells.height(i);
         if (cells.water != nullptr)
           rest = std::min(rest, PART_OF_DEPTH * std::max(before[k], cells.film(i)));
-        if (std::fabs(levels.depth(k, i) - before[k]) <= rest) continue;
+        if (std::fabs(depths.at(k, i) - before[k]) <= rest) continue;
         cells.visit_beside(i, [&](int neighbour, double, bool) {
-          if (!levels.has(neighbour)) return;
+          if (!depths.has(neighbour)) return;
           waits[std::size_t(neighbour)] = 1;
           some_wait = true;
         });
@@ -197,7 +197,7 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, Col
 /// straight lines, say that they would rest. Flows follow the thickness of the water, so that half
 /// of the way from 1 to 100 is 10; the thinnest water goes all of it. With storage some go round in
 /// circles, which two ways don't tell: there all steps grow smaller with time.
-void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) {
+void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) {
   constexpr double SWINGS = -0.7, THIN = 1E-3;  // the ratio of two ways; films
   constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
   const auto each_way = [&](auto visit) {
@@ -206,7 +206,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
       if (cells.water == nullptr || cells.IBOUND[i] <= 0 || cells.runs_dry(i)) continue;
       const double least = THIN * cells.film(i), most = std::max(cells.height(i), least);
       const auto within = [&](double depth) { return std::clamp(depth, least, most); };
-      visit(k, std::log(within(levels.depth(k, i)) / within(cells.water[i])));
+      visit(k, std::log(within(depths.at(k, i)) / within(cells.water[i])));
     }
   };
   double product = 0, square = 0;
@@ -223,7 +223,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
   if (part == 1) return;
   each_way([&](std::size_t k, double way) {
     const LayerCells& cells = layers[k];
-    double& depth = levels.depth(k, i);
+    double& depth = depths.at(k, i);
     const double from = cells.water[i], height = cells.height(i), thin = THIN * cells.film(i);
     const bool is_below_top = from < height && depth < height;
     const double part_of_way =
@@ -234,17 +234,17 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterLevels& levels) 
 
 }  // namespace
 
-WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOWDATA& flow) {
-  constexpr int SOME = 5;  // from then on columns go on from their last levels every other time
+WaterDepths find_depths(const LayerStack& layers, const ColumnSettings& now, FLOWDATA& flow) {
+  constexpr int SOME = 5;  // from then on columns go on from their last depths every other time
   if (flow.is_balanced.empty()) return {};
   if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
   const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
   const Columns columns = columns_to_balance(layers, flow);
   if (columns.empty() && !some_dry) return {};
   flow.levels_follow_flows = true;
-  WaterLevels levels = levels_of_heads(layers);
-  if (flow.times_formed > SOME && flow.times_formed % 2 != 0) go_on(layers, columns, levels);
-  WaterColumn column(layers, now, levels);
+  WaterDepths depths = depths_of_heads(layers);
+  if (flow.times_formed > SOME && flow.times_formed % 2 != 0) go_on(layers, columns, depths);
+  WaterColumn column(layers, now, depths);
   LackingCells lacking;
   for (const auto& [head, i] : columns) {
     dry_above_dry_ground(layers, i, flow);
@@ -253,9 +253,9 @@ WaterLevels find_levels(const LayerStack& layers, const LevelSettings& now, FLOW
   }
   // At first wells don't know how to share their rates, and could empty a cell that stores nothing.
   if (!flow.is_steady || flow.times_formed > 1)
-    balance_with_neighbours(layers, flow, columns, column, levels);
+    balance_with_neighbours(layers, flow, columns, column, depths);
   lacking.dry_the_lowest();
   if (flow.times_formed > LONG)
-    for (const auto& [head, i] : columns) calm(i, layers, flow, levels);
-  return levels;
+    for (const auto& [head, i] : columns) calm(i, layers, flow, depths);
+  return depths;
 }
