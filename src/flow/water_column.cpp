@@ -104,7 +104,6 @@ void WaterColumn::read_storage(Member& cell) const {
   if (properties.storage_below_top.empty()) return;
   cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
                                        double(properties.storage_below_top.data()[i_]));
-  if (cell.water <= cell.height) cell.more_storage = std::max(cell.more_storage, -cell.per_depth);
 }
 
 /// Lower neighbours, and those that have found their levels, get what the depth here gives them.
@@ -229,7 +228,7 @@ bool WaterColumn::lacks_water(std::size_t k) const {
   if (!cell.is_active || cell.film == 0 || cell.depth > 2 * least_ * cell.film) return false;
   const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
   const double rounding = 1E-12 * std::fabs(cell.layer->CELLRHS[i_]);
-  return cell.own - roots > 1E-6 * roots + rounding && cell.excess > 1E-6 * std::fabs(cell.fixed);
+  return cell.own - roots > 1E-6 * roots + rounding;
 }
 
 // --- Newton's method ---

@@ -98,13 +98,13 @@ bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
 /// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless
 /// water comes to them, which has to leave.
 void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
-  constexpr double FAR = 0.5, CLOSE = 100;  // of the level; films
+  constexpr double FAR = 0.5;  // of the level
   WaterSources sources(layers);
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
     for (int i = 0; i < cells.count && cells.water != nullptr; ++i) {
       if (cells.IBOUND[i] <= 0 || cells.runs_dry(i)) continue;
-      const bool creeps = cells.depth(i) < std::min(FAR * cells.water[i], CLOSE * cells.film(i));
+      const bool creeps = cells.depth(i) < FAR * cells.water[i];
       if (creeps && !sources.is_fed(k, i)) ++flow.layers[k].tables.lacks.data()[i];
     }
   }
@@ -155,19 +155,11 @@ struct LackingCells {
 };
 
 /// Each column has its turn again while one beside it moves.
-void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, Columns columns,
+void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, const Columns& columns,
                              WaterColumn& column, WaterDepths& depths) {
   constexpr int MOST_TURNS = 30, LATE_TURNS = 3;
-  constexpr double PART_OF_DEPTH = 0.3;  // that a column at rest may move
-  // Storage forgives a little. Without any, the solver makes more of what is left.
-  const double part_of_height = flow.is_steady ? 1E-6 : 1E-4;
+  constexpr double PART_OF_HEIGHT = 1E-6;  // that a column at rest may move
   const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
-  for (auto& [head, i] : columns) {
-    std::size_t k = 0;
-    while (layers[k].water == nullptr || layers[k].IBOUND[i] <= 0) ++k;
-    head = double(layers[k].bottom[i]) + depths.at(k, i);
-  }
-  std::sort(columns.rbegin(), columns.rend());
   std::vector<std::uint8_t> waits = depths.is_found;
   std::vector<double> before(layers.size());
   bool some_wait = true;
@@ -179,10 +171,7 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, Col
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
-        double rest = part_of_height * cells.height(i);
-        if (cells.water != nullptr)
-          rest = std::min(rest, PART_OF_DEPTH * std::max(before[k], cells.film(i)));
-        if (std::fabs(depths.at(k, i) - before[k]) <= rest) continue;
+        if (std::fabs(depths.at(k, i) - before[k]) <= PART_OF_HEIGHT * cells.height(i)) continue;
         cells.visit_beside(i, [&](int neighbour, double, bool) {
           if (!depths.has(neighbour)) return;
           waits[std::size_t(neighbour)] = 1;

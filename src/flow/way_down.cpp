@@ -8,6 +8,8 @@ WayDown::WayDown(const LayerCells& upper, const LayerCells& lower, int i, double
       height_(upper.layer.open_top ? 1E30 : upper.height(i)),
       gap_(double(upper.bottom[i]) - double(lower.top[i])),
       falls_freely_(lower.layer.free_fall),
+      lower_film_(lower.water != nullptr ? lower.film(i) : 0),
+      lower_height_(lower.height(i)),
       units_(upper.water != nullptr ? upper.layer.units : nullptr),
       i_(i),
       bottom_(double(upper.bottom[i])),
@@ -38,6 +40,12 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   const double drop = depth + beneath * (fades ? std::max(depth, 0.0) / film_ : 1);
 
   Flow flow{C * drop, C * (fades ? 1 + beneath / film_ : 1), feels_head ? -C : 0, C};
+  if (const double water_below = lower_height_ + above_top;
+      lower_film_ > 0 && drop < 0 && water_below < lower_film_) {
+    const double fading = std::max(water_below, 0.0) / lower_film_;
+    flow = {fading * flow.rate, fading * flow.by_depth,
+            fading * flow.by_above_top + flow.rate / lower_film_, C};
+  }
   if (water == depth)
     flow.by_depth -= flow.rate * half_slope(water, half) * ((1 - part) * without + part * with);
   if (part > 0 && part < 1) flow.by_above_top += flow.rate * ratio / joint;

@@ -50,6 +50,7 @@ class WayDown {
   double height_;      ///< of the upper cell
   double gap_;         ///< between the cells
   bool falls_freely_;  ///< while the head below is under the top of its cell
+  double lower_film_, lower_height_;
   const UnitSums* units_;
   int i_;
   double bottom_, area_;  ///< of the upper cell
