@@ -8,7 +8,9 @@
 
 namespace {
 
-constexpr int LONG = 20;  ///< times that the equations have been formed in a time step
+// How many times the equations have been formed in a time step
+constexpr int SOME = 5;   ///< most steps have ended by then, and what still moves needs more care
+constexpr int LONG = 20;  ///< what swings has to be calmed
 
 /// Columns with their heads.
 using Columns = std::vector<std::pair<double, int>>;
@@ -32,8 +34,7 @@ bool depends_on_depth(const LayerCells& cells, int i, double distance, double re
 /// are at rest after a few iterations.
 Columns columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
   constexpr double NEAR = 0.3, REST = 1E-3;
-  constexpr int FEW = 5;
-  const double rest = flow.times_formed > FEW ? REST : 1E30;
+  const double rest = flow.times_formed > SOME ? REST : 1E30;
   Columns columns;
   for (int i = 0; i < layers[0].count; ++i) {
     std::uint8_t& is_balanced = flow.is_balanced.data()[i];
@@ -158,7 +159,7 @@ struct LackingCells {
 void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, const Columns& columns,
                              WaterColumn& column, WaterDepths& depths) {
   constexpr int MOST_TURNS = 30, LATE_TURNS = 3;
-  constexpr double PART_OF_HEIGHT = 1E-6;  // that a column at rest may move
+  const double part_of_height = flow.times_formed > SOME ? 1E-6 : 1E-4;  // that it may move at rest
   const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
   std::vector<std::uint8_t> waits = depths.is_found;
   std::vector<double> before(layers.size());
@@ -171,7 +172,7 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
-        if (std::fabs(depths.at(k, i) - before[k]) <= PART_OF_HEIGHT * cells.height(i)) continue;
+        if (std::fabs(depths.at(k, i) - before[k]) <= part_of_height * cells.height(i)) continue;
         cells.visit_beside(i, [&](int neighbour, double, bool) {
           if (!depths.has(neighbour)) return;
           waits[std::size_t(neighbour)] = 1;
@@ -224,7 +225,6 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) 
 }  // namespace
 
 WaterDepths find_depths(const LayerStack& layers, const ColumnSettings& now, FLOWDATA& flow) {
-  constexpr int SOME = 5;  // from then on columns go on from their last depths every other time
   if (flow.is_balanced.empty()) return {};
   if (flow.is_steady && flow.times_formed > LONG) dry_what_creeps(layers, flow);
   const bool some_dry = flow.is_steady && dry_without_source(layers, flow);
