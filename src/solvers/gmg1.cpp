@@ -226,11 +226,13 @@ double next_damping(GMGDATA& gmg, int KITERNO, double residual_norm, double corr
   }
 }
 
-/// Heads that will be damped need not be solved more closely than the damping leaves them.
+/// Heads that will be damped need not be solved more closely than the damping leaves them. Balances
+/// can be within RCLOSE long before the heads are at rest. Then each call still makes them ten
+/// times better: single iterations, each the start of a new search, would crawl.
 double inner_tolerance(const GMGDATA& gmg, double residual_norm) {
-  const double RCLOSE = double(gmg.RCLOSE), damping = gmg.damping;
-  if (gmg.IADAMP == reduced_residual_damping && damping < 0.5) return RCLOSE;
-  return std::max(RCLOSE, damping * RCLOSE + (1.0 - damping) * residual_norm);
+  const double closed = std::min(double(gmg.RCLOSE), 0.1 * residual_norm), damping = gmg.damping;
+  if (gmg.IADAMP == reduced_residual_damping && damping < 0.5) return closed;
+  return std::max(closed, damping * closed + (1.0 - damping) * residual_norm);
 }
 
 void report_iterations(const GMGDATA& gmg, const std::vector<double>& norms) {

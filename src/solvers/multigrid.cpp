@@ -4,10 +4,6 @@
 #include <cmath>
 #include <utility>
 
-GridLevel::GridLevel(const CellOrder& order) : a(order), own(order), inverse_pivot(order) {
-  std::get<LevelValues<float>>(values) = LevelValues<float>(order);
-}
-
 namespace {
 
 GridShape coarser_shape(GridShape shape, int coarsening) {
@@ -50,7 +46,7 @@ Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening,
     fine.parent = find_parents(order, coarse);
     mg.levels.emplace_back(coarse);
   }
-  for (CellArray<double>* values : {&mg.residual, &mg.correction, &mg.direction, &mg.product})
+  for (CellArray<double>* values : {&mg.correction, &mg.direction, &mg.product})
     *values = CellArray<double>(mg.levels.front().a.order);
   return mg;
 }
@@ -58,14 +54,12 @@ Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening,
 std::size_t bytes_of(const Multigrid& mg) {
   std::size_t total = 0;
   const auto add = [&](const auto&... arrays) { ((total += arrays.bytes()), ...); };
-  const auto add_values = [&](const auto& values) { add(values.b, values.x, values.flow); };
   for (const GridLevel& level : mg.levels) {
     for (const CellArray<float>& next : level.a.next) add(next);
-    add(level.a.diagonal, level.a.inverse_pivot, level.own, level.inverse_pivot, level.parent);
-    add_values(std::get<0>(level.values));
-    add_values(std::get<1>(level.values));
+    add(level.a.diagonal, level.a.inverse_pivot, level.own, level.parent);
+    add(level.b, level.x, level.flow);
   }
-  add(mg.residual, mg.correction, mg.direction, mg.product);
+  add(mg.correction, mg.direction, mg.product);
   return total;
 }
 
@@ -122,40 +116,11 @@ void take_diagonal_as_pivots(Stencil& a) {
                  [](double diagonal) { return diagonal == 0.0 ? 0.0 : 1.0 / diagonal; });
 }
 
-/// Rounds the pivots. Where some couplings are a million times stronger than the others, the pivots
-/// are that much smaller than the diagonal, and the flows that matter are lost in single precision.
-/// A few such cells, as films of thin water are, cost few iterations. Returns whether more
-/// than a thousandth are so, or one is ten times beyond that.
-WIDE_VECTORS bool round_pivots(GridLevel& level) {
-  const double* const diagonal = level.a.diagonal.data();
-  const double* const exact = level.a.inverse_pivot.data();
-  float* const rounded = level.inverse_pivot.data();
-  const std::ptrdiff_t size = level.inverse_pivot.size();
-  std::ptrdiff_t too_small = 0;
-  bool far_too_small = false;
-  for (std::ptrdiff_t p = 0; p < size; ++p) {
-    const double ratio = diagonal[p] * exact[p];
-    rounded[p] = float(exact[p]);
-    too_small += ratio > 1e6;
-    far_too_small |= ratio > 1e7;
-  }
-  return far_too_small || too_small > size / 1000;
-}
-
-void choose_precision(Multigrid& mg, bool double_precision) {
-  mg.double_precision = double_precision;
-  if (!double_precision) return;
-  for (GridLevel& level : mg.levels) {
-    auto& values = std::get<LevelValues<double>>(level.values);
-    if (values.x.size() == 0) values = LevelValues<double>(level.a.order);
-  }
-}
-
 }  // namespace
 
 int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
   GridLevel& finest = mg.levels.front();
-  for (const int cell : assemble(grid, finest.a, mg.residual)) {
+  for (const int cell : assemble(grid, finest.a, finest.b)) {
     int& IBOUND = grid.IBOUND.data()[cell - 1];
     if (IBOUND < 0) continue;
     IBOUND = 0;
@@ -164,200 +129,186 @@ int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
   find_own(finest);
   for (std::size_t l = 1; l < mg.levels.size(); ++l) coarsen(mg.levels[l - 1], mg.levels[l]);
 
-  bool double_precision = false;
   for (GridLevel& level : mg.levels) {
     const bool coarsest = &level == &mg.levels.back();
     if (mg.smoother == symmetric_gauss_seidel && !(coarsest && mg.coarsening != no_coarsening))
       take_diagonal_as_pivots(level.a);
     else if (const int cell = find_pivots(level.a, coarsest ? mg.relaxation : 0.0))
       return cell;
-    double_precision |= round_pivots(level);
   }
-  choose_precision(mg, double_precision);
   return 0;
 }
 
 namespace {
 
 /// The cells of a run, with all that a sweep needs of them.
-template <class T>
 struct RunCells {
-  NeighbourSum<T> before, after;
-  const float *own, *inverse_pivot;
-  const T* b;
-  T *x, *flow;
+  NeighbourSum<double> before, after;
+  const float* own;
+  const double *inverse_pivot, *b;
+  double *x, *flow;
   std::ptrdiff_t count;
 
-  RunCells(const GridLevel& level, LevelValues<T>& values, const CellRun& run)
-      : before(sum_before(level.a, run, values.x.data())),
-        after(sum_after(level.a, run, values.x.data())),
+  RunCells(GridLevel& level, const CellRun& run)
+      : before(sum_before(level.a, run, level.x.data())),
+        after(sum_after(level.a, run, level.x.data())),
         own(level.own.data() + run.first),
-        inverse_pivot(level.inverse_pivot.data() + run.first),
-        b(values.b.data() + run.first),
-        x(values.x.data() + run.first),
-        flow(values.flow.data() + run.first),
+        inverse_pivot(level.a.inverse_pivot.data() + run.first),
+        b(level.b.data() + run.first),
+        x(level.x.data() + run.first),
+        flow(level.flow.data() + run.first),
         count(run.count) {}
 
   /// b - A x
-  T residual(std::ptrdiff_t i) const {
-    return b[i] - T(own[i]) * x[i] + before.flow(i, x[i]) + after.flow(i, x[i]);
+  double residual(std::ptrdiff_t i) const {
+    return b[i] - double(own[i]) * x[i] + before.flow(i, x[i]) + after.flow(i, x[i]);
   }
 };
 
 /// x = M^-1 b
-template <class T>
-WIDE_VECTORS void solve_roughly(const GridLevel& level, LevelValues<T>& values) {
+WIDE_VECTORS void solve_roughly(GridLevel& level) {
   const CellOrder& order = level.a.order;
   for (int n = 0; n < order.runs(); ++n) {
-    const RunCells<T> cells(level, values, order.run(n));
+    const RunCells cells(level, order.run(n));
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i)
-      cells.x[i] = (cells.b[i] + cells.before(i)) * T(cells.inverse_pivot[i]);
+      cells.x[i] = (cells.b[i] + cells.before(i)) * cells.inverse_pivot[i];
   }
   for (int n = order.runs() - 1; n >= 0; --n) {
-    const RunCells<T> cells(level, values, order.run(n));
+    const RunCells cells(level, order.run(n));
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i)
-      cells.x[i] += cells.after(i) * T(cells.inverse_pivot[i]);
+      cells.x[i] += cells.after(i) * cells.inverse_pivot[i];
   }
 }
 
 /// First half of x = x + M^-1 (b - A x): (P - L) (v - x) = b - A x, with v in the place of x.
-template <class T>
-void smooth_forward(const RunCells<T>& cells) {
+void smooth_forward(const RunCells& cells) {
 #pragma GCC ivdep
   for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
-    cells.x[i] += cells.residual(i) * T(cells.inverse_pivot[i]);
+    cells.x[i] += cells.residual(i) * cells.inverse_pivot[i];
     cells.flow[i] = cells.after.flow(i, cells.x[i]);
   }
 }
 
 /// Second half: (P - L') (new x - x) = P (v - x).
-template <class T>
-void smooth_backward(const RunCells<T>& cells) {
+void smooth_backward(const RunCells& cells) {
 #pragma GCC ivdep
   for (std::ptrdiff_t i = 0; i < cells.count; ++i)
-    cells.x[i] += (cells.after.flow(i, cells.x[i]) - cells.flow[i]) * T(cells.inverse_pivot[i]);
+    cells.x[i] += (cells.after.flow(i, cells.x[i]) - cells.flow[i]) * cells.inverse_pivot[i];
 }
 
-template <class T>
-WIDE_VECTORS void smooth(const GridLevel& level, LevelValues<T>& values) {
+WIDE_VECTORS void smooth(GridLevel& level) {
   const CellOrder& order = level.a.order;
-  for (int n = 0; n < order.runs(); ++n) smooth_forward<T>({level, values, order.run(n)});
-  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward<T>({level, values, order.run(n)});
+  for (int n = 0; n < order.runs(); ++n) smooth_forward({level, order.run(n)});
+  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward({level, order.run(n)});
 }
 
 /// Smooths x once more; each coarse b becomes the sum of its children's residuals.
-template <class T>
-WIDE_VECTORS void smooth_and_restrict(const GridLevel& fine, LevelValues<T>& values,
-                                      CellArray<T>& coarse_b) {
+WIDE_VECTORS void smooth_and_restrict(GridLevel& fine, CellArray<double>& coarse_b) {
   const CellOrder& order = fine.a.order;
-  for (int n = 0; n < order.runs(); ++n) smooth_forward<T>({fine, values, order.run(n)});
+  for (int n = 0; n < order.runs(); ++n) smooth_forward({fine, order.run(n)});
   // The residuals take the place of the flows, which are of no use after a sweep.
   const auto keep_residual = [&](const CellRun& run) {
-    const RunCells<T> cells(fine, values, run);
+    const RunCells cells(fine, run);
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i) cells.flow[i] = cells.residual(i);
   };
   pass_backward(
       order,
       [&](const CellRun& run) {
-        smooth_backward<T>({fine, values, run});
+        smooth_backward({fine, run});
       },
       keep_residual);
   coarse_b.clear();
   const int* const parent = fine.parent.data();
-  const T* const residual = values.flow.data();
-  T* const sum = coarse_b.data();
+  const double* const residual = fine.flow.data();
+  double* const sum = coarse_b.data();
   for (std::ptrdiff_t p = 0; p < fine.parent.size(); ++p) sum[parent[p]] += residual[p];
 }
 
 /// Each x takes its parent's correction, and is smoothed.
-template <class T>
-WIDE_VECTORS void interpolate_and_smooth(const GridLevel& fine, LevelValues<T>& values,
-                                         const CellArray<T>& coarse_x) {
+WIDE_VECTORS void interpolate_and_smooth(GridLevel& fine, const CellArray<double>& coarse_x) {
   const CellOrder& order = fine.a.order;
-  const T* const corrections = coarse_x.data();
+  const double* const corrections = coarse_x.data();
   const auto correct = [&](const CellRun& run) {
-    const RunCells<T> cells(fine, values, run);
+    const RunCells cells(fine, run);
     const int* const parent = fine.parent.data() + run.first;
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
-      const T correction = corrections[parent[i]];
+      const double correction = corrections[parent[i]];
       // A cell without an equation must stay 0.
-      cells.x[i] += cells.inverse_pivot[i] == 0.0F ? T(0) : correction;
+      cells.x[i] += cells.inverse_pivot[i] == 0.0 ? 0.0 : correction;
     }
   };
-  pass_forward(order, correct, [&](const CellRun& run) { smooth_forward<T>({fine, values, run}); });
-  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward<T>({fine, values, order.run(n)});
+  pass_forward(order, correct, [&](const CellRun& run) { smooth_forward({fine, run}); });
+  for (int n = order.runs() - 1; n >= 0; --n) smooth_backward({fine, order.run(n)});
 }
 
 /// One multigrid cycle from x = 0: smooths twice, then takes corrections from the coarser grid and
 /// smooths twice after each. The coarsest grid is solved roughly, once.
-template <class T>
 void cycle(std::vector<GridLevel>& levels, std::size_t l, int corrections) {
-  GridLevel& level = levels[l];
-  auto& fine = std::get<LevelValues<T>>(level.values);
-  solve_roughly(level, fine);
+  GridLevel& fine = levels[l];
+  solve_roughly(fine);
   if (l + 1 == levels.size()) return;
-  auto& coarse = std::get<LevelValues<T>>(levels[l + 1].values);
+  GridLevel& coarse = levels[l + 1];
   for (int i = 0; i < corrections; ++i) {
-    smooth_and_restrict(level, fine, coarse.b);
-    cycle<T>(levels, l + 1, 2);
-    interpolate_and_smooth(level, fine, coarse.x);
+    smooth_and_restrict(fine, coarse.b);
+    cycle(levels, l + 1, 2);
+    interpolate_and_smooth(fine, coarse.x);
   }
-  smooth(level, fine);
+  smooth(fine);
 }
 
-template <class X>
-WIDE_VECTORS double dot(const CellArray<X>& x, const CellArray<double>& y) {
-  return sum_of(x.size(),
-                [x = x.data(), y = y.data()](std::ptrdiff_t i) { return double(x[i]) * y[i]; });
+WIDE_VECTORS double dot(const CellArray<double>& x, const CellArray<double>& y) {
+  return sum_of(x.size(), [x = x.data(), y = y.data()](std::ptrdiff_t i) { return x[i] * y[i]; });
 }
 
 /// p = z + beta p and q = A p; returns p.q. The correction takes `step` times the old p.
-template <class T>
-WIDE_VECTORS double new_direction(Multigrid& mg, const CellArray<T>& z, double beta, double step) {
-  return new_direction(mg.levels.front().a, z.data(), beta, step, mg.direction.data(),
+WIDE_VECTORS double new_direction(Multigrid& mg, double beta, double step) {
+  const GridLevel& finest = mg.levels.front();
+  return new_direction(finest.a, finest.x.data(), beta, step, mg.direction.data(),
                        mg.correction.data(), mg.product.data(), [](const CellRun&) {});
 }
 
-/// r = r - alpha q. Hands r to the cycle and returns its norm.
-template <class T>
+/// r = r - alpha q. Returns the norm of r.
 WIDE_VECTORS double reduce_residual(Multigrid& mg, double alpha) {
   constexpr std::ptrdiff_t PIECE = 1024;  // stays in the cache
-  double* r = mg.residual.data();
+  double* r = mg.levels.front().b.data();
   const double* q = mg.product.data();
-  T* b = std::get<LevelValues<T>>(mg.levels.front().values).b.data();
   double sum = 0.0;
-  for (std::ptrdiff_t left = mg.residual.size(); left > 0; left -= PIECE) {
+  for (std::ptrdiff_t left = mg.product.size(); left > 0; left -= PIECE) {
     const std::ptrdiff_t count = std::min(left, PIECE);
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < count; ++i) {
-      r[i] -= alpha * q[i];
-      b[i] = T(r[i]);
-    }
+    for (std::ptrdiff_t i = 0; i < count; ++i) r[i] -= alpha * q[i];
     sum += sum_of(count, [r](std::ptrdiff_t i) { return r[i] * r[i]; });
-    r += PIECE, q += PIECE, b += PIECE;
+    r += PIECE, q += PIECE;
   }
   return std::sqrt(sum);
 }
 
-/// Conjugate gradients with a multigrid cycle as M^-1: z = M^-1 r, p = z + beta p, x = x + alpha p.
-template <class T>
-std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
+}  // namespace
+
+double residual_norm(const Multigrid& mg) {
+  const CellArray<double>& residual = mg.levels.front().b;
+  return std::sqrt(dot(residual, residual));
+}
+
+// Conjugate gradients with a multigrid cycle as M^-1: z = M^-1 r, p = z + beta p, x = x + alpha p.
+std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
   // An iteration is two cycles, each with a step of its own, or a single sweep on a single grid.
   const int steps = mg.levels.size() > 1 ? 2 : 1;
-  const CellArray<T>& z = std::get<LevelValues<T>>(mg.levels.front().values).x;
-  double zr = 0.0, alpha = 0.0, norm = reduce_residual<T>(mg, alpha);
+  const GridLevel& finest = mg.levels.front();
+  mg.correction.clear();
+  double zr = 0.0, alpha = 0.0, norm = residual_norm(mg);
   std::vector<double> norms{norm};
   // The first step is due whatever the tolerance, unless nothing is left to solve.
   for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n / steps < limit); ++n) {
-    cycle<T>(mg.levels, 0, 1);
-    const double old_zr = std::exchange(zr, dot(z, mg.residual));
-    if (zr == 0.0) break;  // the residual is too small for single precision
-    alpha = zr / new_direction(mg, z, n == 0 ? 0.0 : zr / old_zr, alpha);
-    norm = reduce_residual<T>(mg, alpha);
+    cycle(mg.levels, 0, 1);
+    const double old_zr = std::exchange(zr, dot(finest.x, finest.b));
+    if (zr == 0.0) break;  // the residual is too small for its squares
+    alpha = zr / new_direction(mg, n == 0 ? 0.0 : zr / old_zr, alpha);
+    norm = reduce_residual(mg, alpha);
     if (n % steps == 0) norms.emplace_back();
     norms.back() = norm;
   }
@@ -365,16 +316,6 @@ std::vector<double> search(Multigrid& mg, double tolerance, int limit) {
   for (std::ptrdiff_t p = 0; p < mg.correction.size(); ++p)
     mg.correction.data()[p] += alpha * mg.direction.data()[p];
   return norms;
-}
-
-}  // namespace
-
-double residual_norm(const Multigrid& mg) { return std::sqrt(dot(mg.residual, mg.residual)); }
-
-std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
-  mg.correction.clear();
-  return mg.double_precision ? search<double>(mg, tolerance, limit)
-                             : search<float>(mg, tolerance, limit);
 }
 
 std::optional<Extreme> largest_correction(const Multigrid& mg) {
@@ -386,5 +327,6 @@ void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {
 }
 
 int first_not_finite(const Multigrid& mg) {
-  return first_not_finite(mg.levels.front().a.order, mg.residual, mg.correction);
+  const GridLevel& finest = mg.levels.front();
+  return first_not_finite(finest.a.order, finest.b, mg.correction);
 }

@@ -4,7 +4,6 @@
 
 #include <cstddef>
 #include <optional>
-#include <tuple>
 #include <vector>
 
 #include "solvers/solver_reports.hpp"
@@ -21,35 +20,26 @@ enum Coarsening : int {
   no_coarsening = 4
 };
 
-/// The equations A x = b of one grid, which a cycle solves roughly.
-template <class T>
-struct LevelValues {
-  CellArray<T> b, x;
-  CellArray<T> flow;  ///< from the later neighbours, halfway through a sweep
-
-  LevelValues() = default;
-  explicit LevelValues(const CellOrder& order) : b(order), x(order), flow(order) {}
-};
-
-/// One grid of the hierarchy. A cycle works with flows between cells, coupling times difference of
-/// heads, as single precision is enough for them.
+/// One grid of the hierarchy, with the equations A x = b that a cycle solves roughly. It works with
+/// flows between cells, coupling times difference of heads, so that strong couplings don't drown
+/// the weak ones.
 struct GridLevel {
   Stencil a;
-  CellArray<float> own;            ///< the diagonal less the couplings: storage and boundaries
-  CellArray<float> inverse_pivot;  ///< the matrix's, rounded
-  CellArray<int> parent;           ///< the place on the next coarser grid, if there is one
-  std::tuple<LevelValues<float>, LevelValues<double>> values;  ///< the latter only if needed
+  CellArray<float> own;   ///< the diagonal less the couplings: storage and boundaries
+  CellArray<int> parent;  ///< the place on the next coarser grid, if there is one
+  CellArray<double> b, x;
+  CellArray<double> flow;  ///< from the later neighbours, halfway through a sweep
 
-  explicit GridLevel(const CellOrder& order);
+  explicit GridLevel(const CellOrder& order)
+      : a(order), own(order), b(order), x(order), flow(order) {}
 };
 
 struct Multigrid {
-  std::vector<GridLevel> levels;  ///< the model's own grid first
+  std::vector<GridLevel> levels;  ///< the model's own grid first: its b is the residual
   int smoother = incomplete_factorization;
   int coarsening = all_directions;
   double relaxation = 0;  ///< share of the left-out fill-in that the coarsest grid's pivots keep
-  bool double_precision = false;  ///< in the cycles
-  CellArray<double> residual, correction, direction, product;
+  CellArray<double> correction, direction, product;
 };
 
 Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening, double relaxation);
