@@ -7,8 +7,8 @@ namespace {
 
 /// What another cell gives changes with this one's level only as far as its own storage and
 /// boundaries hold it: else it rises, too, since it has to pass on what it gets.
-double answer(const LayerStack& layers, std::size_t k, int i, double C, bool is_held_below) {
-  const double S = (is_held_below ? layers.down(k, i) : 0) - layers[k].CELLDIAG[i];
+double answer(const LayerStack& layers, std::size_t k, int i, double C) {
+  const double S = layers.down(k, i) - layers[k].CELLDIAG[i];
   return layers[k].IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
 }
 
@@ -20,7 +20,6 @@ void WaterColumn::balance(int column) {
   row_ = column / layers_[0].columns;
   column_ = column % layers_[0].columns;
   is_held_ = is_held();
-  ceiling_ = highest_source();
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
   int n = 0;
   do {
@@ -50,19 +49,6 @@ bool WaterColumn::is_held() const {
   return is_beside_known || boundaries > HARDLY * neighbours;
 }
 
-double WaterColumn::highest_source() const {
-  double highest = LayerStack::NO_SOURCE;
-  for (std::size_t k = 0; k < layers_.size(); ++k) {
-    const LayerCells& cells = layers_[k];
-    highest = std::max(highest, layers_.source_level(k, i_));
-    if (cells.IBOUND[i_] == 0) continue;
-    cells.visit_beside(i_, [&](int neighbour, double, bool) {
-      highest = std::max(highest, double(cells.bottom[neighbour]) + depths_.at(k, neighbour));
-    });
-  }
-  return highest;
-}
-
 void WaterColumn::read(std::size_t k) {
   Member& cell = cells_[k];
   const LayerCells& layer = layers_[k];
@@ -86,9 +72,7 @@ void WaterColumn::read(std::size_t k) {
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
     if (now_.per_time > 0) read_storage(cell);
-    // Heads leap, and may tell nothing.
-    if (!depths_.has(i_) && cell.depth <= 0.1 * cell.water) cell.depth = cell.water;
-    cell.depth = std::max(cell.depth, least_ * cell.film);
+    cell.depth = std::max(cell.depth, LEAST * cell.film);
   }
   read_beside(k);
 }
@@ -118,9 +102,7 @@ void WaterColumn::read_beside(std::size_t k) {
         drop > 0 || (cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]));
     if (is_lower || depths_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
     const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
-    const double S = !is_held_ ? C
-                     : is_thin ? 0
-                               : answer(layers_, k, neighbour, C, now_.is_held_below);
+    const double S = !is_held_ ? C : is_thin ? 0 : answer(layers_, k, neighbour, C);
     cell.fixed += C * drop - S * layer.depth(i_);
     cell.per_depth += S;
   });
@@ -225,7 +207,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
 
 bool WaterColumn::lacks_water(std::size_t k) const {
   const Member& cell = cells_[k];
-  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * least_ * cell.film) return false;
+  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * LEAST * cell.film) return false;
   const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
   const double rounding = 1E-12 * std::fabs(cell.layer->CELLRHS[i_]);
   return cell.own - roots > 1E-6 * roots + rounding;
@@ -291,7 +273,7 @@ double WaterColumn::depth_after(std::size_t k, double step) const {
   const double joint = k > 0 && cells_[k - 1].is_joined ? cells_[k - 1].down.joint : 0;
   if (before > top - joint && before < top * (1 - 1E-10))
     depth = std::clamp(depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
-  return std::max(std::min(depth, ceiling_ - bottom), least_ * cell.film);
+  return std::max(depth, LEAST * cell.film);
 }
 
 /// Returns whether all are at rest.

@@ -32,25 +32,19 @@ struct ColumnSettings {
   double per_time = 0;    ///< 1 / DELT, or 0 where nothing is stored
   double joint_part = 0;  ///< FLOWDATA::joint_part()
   bool is_solved = true;  ///< whether the solver has left little of the equations
-  /// Whether a cell gives what comes to the one below, and so keeps its head. Without storage that
-  /// one may have to pass it on, so that both rise: then depths are looked for either way, in turn.
-  bool is_held_below = true;
 };
 
 class WaterColumn {
  public:
   WaterColumn(const LayerStack& layers, const ColumnSettings& now, WaterDepths& depths)
-      : layers_(layers),
-        now_(now),
-        depths_(depths),
-        cells_(layers.size()),
-        least_(now.per_time > 0 ? 1E-12 : 5E-8) {}
+      : layers_(layers), now_(now), depths_(depths), cells_(layers.size()) {}
   /// Finds the depths of a column. What came in from higher ones still comes.
   void balance(int column);
   /// Whether packages want more from a cell than it gets.
   bool lacks_water(std::size_t layer) const;
 
  private:
+  static constexpr double LEAST = 1E-10;  ///< depth of water, in films
   /// A neighbour whose level tells what flows.
   struct Face {
     SideOf<double> here, beside;
@@ -89,7 +83,6 @@ class WaterColumn {
   void read_beside(std::size_t k);
   void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
   bool is_held() const;
-  double highest_source() const;
   HeldWater held(const LayerCells& layer, double depth) const;
   void add_storage(const Member& cell, double depth, Leaving& all) const;
   Leaving leaves(const Member& cell, double depth) const;
@@ -104,9 +97,6 @@ class WaterColumn {
   ColumnSettings now_;
   WaterDepths& depths_;
   std::vector<Member> cells_;
-  /// Depth of water, in films. Where nothing is stored, only what it conducts holds other heads.
-  double least_;
   int i_ = 0, row_ = 0, column_ = 0;
   bool is_held_ = false;  ///< by a boundary, or a column that has found its levels
-  double ceiling_ = 0;    ///< no water stands higher than where it comes from
 };

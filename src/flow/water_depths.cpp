@@ -136,12 +136,8 @@ struct LackingCells {
 
   void note(const LayerStack& layers, int i, const WaterColumn& column, FLOWDATA& flow) {
     for (std::size_t k = 0; k < layers.size(); ++k) {
-      if (!column.lacks_water(k)) continue;
-      std::uint8_t& lacks = flow.layers[k].tables.lacks.data()[i];
-      if (lacks + 1 < WaterTables::MOST_LACKS)
-        ++lacks;
-      else
-        cells.push_back({layers[k].head[i], &lacks});
+      if (column.lacks_water(k))
+        cells.push_back({layers[k].head[i], &flow.layers[k].tables.lacks.data()[i]});
     }
   }
   /// Where a region wants more than there is, its cells have to go one after another: with each
@@ -150,8 +146,7 @@ struct LackingCells {
     constexpr std::size_t PART = 4;  // one in so many
     std::sort(cells.begin(), cells.end(),
               [](const Lacking& a, const Lacking& b) { return a.head < b.head; });
-    for (std::size_t n = 0; n < cells.size(); ++n)
-      *cells[n].lacks = WaterTables::MOST_LACKS - (PART * n < cells.size() ? 0 : 2);
+    for (std::size_t n = 0; PART * n < cells.size(); ++n) *cells[n].lacks = WaterTables::MOST_LACKS;
   }
 };
 
@@ -183,25 +178,21 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
   }
 }
 
-/// Where the levels of a column swing, they go a part of their way: as far as the last two ways, on
-/// straight lines, say that they would rest. Flows follow the thickness of the water, so that half
-/// of the way from 1 to 100 is 10; the thinnest water goes all of it. With storage some go round in
-/// circles, which two ways don't tell: there all steps grow smaller with time.
+/// Where the levels of a column swing, they go a part of their way: as far as the last two ways say
+/// that they would rest. With storage some go round in circles, which two ways don't tell: there
+/// all steps grow smaller with time.
 void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) {
-  constexpr double SWINGS = -0.7, THIN = 1E-3;  // the ratio of two ways; films
+  constexpr double SWINGS = -0.7;  // the ratio of two ways
   constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
-  const auto each_way = [&](auto visit) {
-    for (std::size_t k = 0; k < layers.size(); ++k) {
-      const LayerCells& cells = layers[k];
-      if (cells.water == nullptr || cells.IBOUND[i] <= 0 || cells.runs_dry(i)) continue;
-      const double least = THIN * cells.film(i), most = std::max(cells.height(i), least);
-      const auto within = [&](double depth) { return std::clamp(depth, least, most); };
-      visit(k, std::log(within(depths.at(k, i)) / within(cells.water[i])));
-    }
+  const auto each_cell = [&](auto visit) {
+    for (std::size_t k = 0; k < layers.size(); ++k)
+      if (layers[k].water != nullptr && layers[k].IBOUND[i] > 0 && !layers[k].runs_dry(i))
+        visit(k, depths.at(k, i), layers[k].water[i]);
   };
   double product = 0, square = 0;
-  each_way([&](std::size_t k, double way) {
+  each_cell([&](std::size_t k, double depth, double from) {
     float& last = flow.layers[k].tables.way.data()[i];
+    const double way = (depth - from) / layers[k].film(i);
     product += way * double(last);
     square += double(last) * double(last);
     last = float(way);
@@ -210,15 +201,8 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) 
   float& part = flow.part.data()[i];
   part = ratio < SWINGS ? std::max(part / float(1 - ratio), LEAST_PART) : std::min(2 * part, 1.0F);
   if (!flow.is_steady) part = std::min(part, WHOLE_STEPS / float(flow.times_formed));
-  if (part == 1) return;
-  each_way([&](std::size_t k, double way) {
-    const LayerCells& cells = layers[k];
-    double& depth = depths.at(k, i);
-    const double from = cells.water[i], height = cells.height(i), thin = THIN * cells.film(i);
-    const bool is_below_top = from < height && depth < height;
-    const double part_of_way =
-        is_below_top ? from * std::exp(double(part) * way) : from + double(part) * (depth - from);
-    if (std::max(depth, part_of_way / 2) > thin) depth = part_of_way;
+  each_cell([&](std::size_t, double& depth, double from) {
+    depth = from + double(part) * (depth - from);
   });
 }
 

@@ -128,8 +128,7 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
   } else {
     const double per_time = flow.is_steady ? 0 : 1 / double(select<BASDATA>(GRIDNUM).DELT);
     // SIP makes one sweep at a time.
-    const ColumnSettings settings{per_time, flow.joint_part(), !grid.active(SIP),
-                                  !flow.is_steady || flow.times_formed % 2 != 0};
+    const ColumnSettings settings{per_time, flow.joint_part(), !grid.active(SIP)};
     depths = find_depths(LayerStack(grid, flow), settings, flow);
   }
   for (FlowLayer& layer : flow.layers) {

@@ -40,9 +40,9 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   const double drop = depth + beneath * (fades ? std::max(depth, 0.0) / film_ : 1);
 
   Flow flow{C * drop, C * (fades ? 1 + beneath / film_ : 1), feels_head ? -C : 0, C};
-  if (const double water_below = lower_height_ + above_top;
-      lower_film_ > 0 && drop < 0 && water_below < lower_film_) {
-    const double fading = std::max(water_below, 0.0) / lower_film_;
+  const double below = lower_height_ + above_top;            // depth
+  if (drop < 0 && lower_film_ > 0 && below < lower_film_) {  // the lower cell gives, from a film
+    const double fading = std::max(below, 0.0) / lower_film_;
     flow = {fading * flow.rate, fading * flow.by_depth,
             fading * flow.by_above_top + flow.rate / lower_film_, C};
   }

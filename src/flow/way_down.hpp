@@ -1,8 +1,8 @@
 // Water on its way from a cell to the one below. Freely falling water doesn't feel a head below the
-// lower cell's top, and a film gives the less the thinner it is: so the flow depends on the depth
-// of the water above and on the head below in a way of its own. The solvers take every flow for a
-// conductance times the difference of two heads. A constant makes it right at the levels that the
-// equations are formed at:
+// lower cell's top, and a film gives the less the thinner it is, up or down: so the flow depends on
+// the depth of the water above and on the head below in a way of its own. The solvers take every
+// flow for a conductance times the difference of two heads. A constant makes it right at the levels
+// that the equations are formed at:
 //   flow = CONDVERT (head above - head) + fall
 // Budget, saved flows and transport take the same flow.
 #pragma once
@@ -50,7 +50,8 @@ class WayDown {
   double height_;      ///< of the upper cell
   double gap_;         ///< between the cells
   bool falls_freely_;  ///< while the head below is under the top of its cell
-  double lower_film_, lower_height_;
+  double lower_film_;  ///< 0 as above
+  double lower_height_;
   const UnitSums* units_;
   int i_;
   double bottom_, area_;  ///< of the upper cell
