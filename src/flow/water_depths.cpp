@@ -154,7 +154,9 @@ struct LackingCells {
 void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, const Columns& columns,
                              WaterColumn& column, WaterDepths& depths) {
   constexpr int MOST_TURNS = 30, LATE_TURNS = 3;
-  const double part_of_height = flow.times_formed > SOME ? 1E-6 : 1E-4;  // that it may move at rest
+  // That a column at rest may move. Storage forgives a little at first; without any, the solver
+  // makes more of what is left.
+  const double part_of_height = flow.is_steady || flow.times_formed > SOME ? 1E-6 : 1E-4;
   const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
   std::vector<std::uint8_t> waits = depths.is_found;
   std::vector<double> before(layers.size());
