@@ -136,8 +136,12 @@ struct LackingCells {
 
   void note(const LayerStack& layers, int i, const WaterColumn& column, FLOWDATA& flow) {
     for (std::size_t k = 0; k < layers.size(); ++k) {
-      if (column.lacks_water(k))
-        cells.push_back({layers[k].head[i], &flow.layers[k].tables.lacks.data()[i]});
+      if (!column.lacks_water(k)) continue;
+      std::uint8_t& lacks = flow.layers[k].tables.lacks.data()[i];
+      if (lacks + 1 < WaterTables::MOST_LACKS)
+        ++lacks;
+      else
+        cells.push_back({layers[k].head[i], &lacks});
     }
   }
   /// Where a region wants more than there is, its cells have to go one after another: with each
@@ -146,7 +150,8 @@ struct LackingCells {
     constexpr std::size_t PART = 4;  // one in so many
     std::sort(cells.begin(), cells.end(),
               [](const Lacking& a, const Lacking& b) { return a.head < b.head; });
-    for (std::size_t n = 0; PART * n < cells.size(); ++n) *cells[n].lacks = WaterTables::MOST_LACKS;
+    for (std::size_t n = 0; n < cells.size(); ++n)
+      *cells[n].lacks = WaterTables::MOST_LACKS - (PART * n < cells.size() ? 0 : 2);
   }
 };
 
