@@ -3,7 +3,7 @@
 // than on the heads, those leap: on slopes, in thin water, beside wells, where a head passes the
 // top of its cell. There each column of cells gets the depths that pass on what came to it. That
 // goes uphill, from the lowest column on, since each has to know what the next one takes. Then the
-// columns find their balance with all of their neighbours, from the highest one down.
+// columns find their balance with all of their neighbours, in turn.
 #pragma once
 
 #include "flow/water_column.hpp"

@@ -31,7 +31,7 @@ struct WaterTables {
   // Empty where thickness does not follow the head.
   Array2<float> film;           ///< water thinner than this takes as much as if it were as thick
   Array2<double> water;         ///< above the bottom, in the last equations; 0 in a dry cell
-  Array2<float> way;            ///< from there to where the level was to go, as a logarithm
+  Array2<float> way;            ///< from there to where the level was to go, in films
   Array2<std::uint8_t> lacks;   ///< how many times the cell has lacked water
   Array2<std::uint8_t> wetted;  ///< whether it has been wetted: once is enough
   Array2<float> uptake;         ///< what roots would take from a whole film; empty without any

@@ -31,6 +31,7 @@ struct Section {
   std::string roots;  ///< what they take at most, and how deep they reach
   Start start;
   std::string heads;  ///< in the end; -888 where it is dry
+  int calls = 15;     ///< of the solver, at most
 };
 
 Row numbers(const std::string& text) {
@@ -95,7 +96,7 @@ Model model_of(const Section& s) {
   model.package("RCH", recharge);
   if (!rates.empty()) model.package("WEL", wells);
   if (!s.roots.empty()) model.package("EVT", roots);
-  model.package("PCG", "15 50 1\n1E-4 0.01 1 2 0 0 1\n");
+  model.package("PCG", std::to_string(s.calls) + " 50 1\n1E-4 0.01 1 2 0 0 1\n");
   return model;
 }
 
@@ -166,6 +167,21 @@ TEST(SmallSections, ComeToRestAtTheRightHeads) {
        "49.5334 49.5998 49.5334 -888"},
       {"a top that a head passes", 50, "50", "2 20 2", "1 1 1", "10 0.01 50", "1 0.0002 5", 0,
        "1 1 1 TR", "0.004", "3 1 1 27 5", "2 1 1", "-7", "", at_land, "110.2244 48 27.9886"},
+      {"films that a step begins with", 200, "50 55 60 65", "2 5 20 20", "1 1 0 1",
+       "0.01 0.01 0.01 0.1", "0.0002 0.0002 0.01 0.002", 0, "300 1 1 TR\n300 1 1 TR", "0.004 0.004",
+       "4 1 1 13 500", "3 1 2", "-64 -64", "", at_outlet,
+       "126.8138 130.2078 136.6212 141.4906 56.8564 60.2518 66.7068 71.6052 25.3514 28.75 35.3179 "
+       "40.2951 13.2077 20.9676 29.775 34.1986"},
+      {"thin water that creeps", 200, "50 55", "1 1 2", "1 1 1", "10 10 0.1", "10 10 0.1", 1,
+       "10000 1 1 SS\n10000 1 1 TR", "0.004 0.004", "2 1 1 49.2 500", "2 1 2", "-224 -224",
+       "0.005\nCONSTANT 2", half_full, "49.297 54.4185 49.2969 -888 49.2969 -888", 39},
+      {"thin water that is fed", 50, "50 50", "20 1 20 10", "1 0 1 0", "10 0.01 0.01 50",
+       "10 0.0002 0.001 5", 1, "10000 3 1 SS", "0.001", "4 1 1 4 5", "3 1 2", "-0.5", "", at_outlet,
+       "34.0003 34.0003 31.4999 31.5001 9 9.0001 4.9 4.904", 46},
+      {"a well that wants more than there is", 50, "50 50 50", "5 20 5", "1 1 1", "0.1 0.01 50",
+       "0.01 0.0002 1", 0, "300 1 1 SS\n300 1 1 TR\n300 1 1 TR", "0.0002 0.001 0.001", "2 1 1 49 5",
+       "2 1 3", "-1.05 -5.25 -5.25", "0.005\nCONSTANT 12", at_land,
+       "-888 -888 -888 47.2805 41.0972 -888 40.7382 40.7369 40.7355"},
   };
   for (const Section& section : sections) {
     SCOPED_TRACE(section.what);

@@ -3,7 +3,8 @@
 #include <cmath>
 #include <sstream>
 
-#include "support.hpp"
+#include "flow/strip.hpp"
+#include "units/unit_file.hpp"
 
 namespace {
 
@@ -198,6 +199,35 @@ TEST(LakesInAnAquifer, FeedTheGroundBelowThem) {
                 "CONSTANT 0.1\nCONSTANT 0.1\n0\n1E-4 0 0 0\n");
   model.run_well();
   EXPECT_NEAR(model.heads()[3], 12 + 1 / (0.015 * 10), 1e-4);
+}
+
+// A pond on a hill seeps into the ground below it, whose water stands far beneath the lakebed. What
+// the pond and the slope get in a steady period leaves through drains at the foot.
+TEST(LakesInAnAquifer, SeepDownAHill) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 3;
+  grid.delr = grid.delc = 200;
+  grid.bottoms = {-1, -2};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n0 1 1", "CONSTANT 1"};
+  grid.heads = "INTERNAL 1 (FREE) -1\n61 55 27";
+  Model model(grid);
+  const std::string slope = "INTERNAL 1 (FREE) -1\n";
+  model.write(
+      "model.dis",
+      changed(changed(changed(model.read("model.dis"), "CONSTANT 0\n", slope + "60 54 26\n"),
+                      "CONSTANT -1\n", slope + "51 44 20\n"),
+              "CONSTANT -2\n", slope + "34 16 -4\n"));
+  model.package("LPF", two_layers("CONSTANT 10\nCONSTANT 3\n", "CONSTANT 0.3\nCONSTANT 0.1\n"));
+  model.package("LAK",
+                "1 0\n1 100 1E-4\n52 0 1500\n1 0 0\nINTERNAL 1 (FREE) -1\n1 0 0\nCONSTANT 0\n"
+                "CONSTANT 0.1\nCONSTANT 0.1\n0\n0.002 0.001 0 0\n");
+  model.package("DRN", "2 0\n2\n1 1 2 54 4000\n1 1 3 26 4000\n");
+  model.package("RCH", "3 0\n0\nCONSTANT 0.0025\n");
+  model.package("PCG", "20 50 1\n1E-4 0.1 1 2 0 0 1\n");
+  model.run_well();
+  EXPECT_NEAR(model.budget("LAKE  SEEPAGE").in, 0.001 * 4E4, 0.1);
+  EXPECT_NEAR(model.budget("DRAINS").out, 0.001 * 4E4 + 2 * 0.0025 * 4E4, 0.2);
 }
 
 // An island of one cell in a lake of one layer has no neighbour but the lake: its recharge of 1
