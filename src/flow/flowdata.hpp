@@ -109,8 +109,9 @@ struct FLOWDATA {
 
   /// The joint: half of a cell gets into the way of what falls onto it while its head passes this
   /// part of the cell's height below the top. In a step that takes long it comes in more gently.
-  /// Each width lasts a while, since heads that rest there move with it.
-  double joint_part() const { return 1E-4 * (0.3 * std::pow(4, std::min(times_formed / 6, 3))); }
+  /// Each width lasts a while, since heads that rest there move with it. Large regions need that;
+  /// the smaller the width at first, the less it moves heads.
+  double joint_part() const { return 3E-5 * std::pow(4, std::min(times_formed / 6, 3)); }
 
   FlowLayer& layer(int number) { return layers[std::size_t(number - 1)]; }
   const FlowLayer& layer(int number) const { return layers[std::size_t(number - 1)]; }

@@ -9,7 +9,7 @@
 
 #include "flow/flowdata.hpp"
 
-/// Of a film: water that shows how flows change with the depth.
+/// Of a film: water that shows how flows change with the depth. Only a precision.
 constexpr double A_TRACE = 1E-5;
 
 /// The cells of one layer, counted from 0.

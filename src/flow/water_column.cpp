@@ -15,7 +15,7 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C) {
 }  // namespace
 
 void WaterColumn::balance(int column) {
-  constexpr int MOST_STEPS = 60;
+  constexpr int MOST_STEPS = 60;  // ten are usual
   i_ = column;
   row_ = column / layers_[0].columns;
   column_ = column % layers_[0].columns;
@@ -35,7 +35,7 @@ void WaterColumn::balance(int column) {
 
 /// A boundary that hardly answers holds nothing.
 bool WaterColumn::is_held() const {
-  constexpr double HARDLY = 1E-3;
+  constexpr double HARDLY = 1E-3;  // of what joins it to its neighbours; 1E-2 does as well
   double boundaries = 0, neighbours = 0;
   bool is_beside_known = false;
   for (const LayerCells& cells : layers_) {
@@ -239,8 +239,8 @@ void WaterColumn::linearize() {
 
 /// The steps that would leave no excess if all flows were straight lines, by elimination.
 void WaterColumn::find_steps() {
-  constexpr double SINGULAR = 1E-12, NOTHING = 1E-9;
-  double excess = 0, by_depth = 1, by_below = 0;  // of the cell above
+  constexpr double SINGULAR = 1E-12, NOTHING = 1E-9;  // only so that nothing is divided by 0
+  double excess = 0, by_depth = 1, by_below = 0;      // of the cell above
   std::vector<Member>& cells = cells_;
   for (Member& cell : cells) {
     if (!cell.is_active) cell.by_above = cell.by_below = 0, cell.by_depth = 1;
@@ -259,7 +259,7 @@ void WaterColumn::find_steps() {
 
 /// How deep the water is after a step, which ends just beyond the first place where slopes change.
 double WaterColumn::depth_after(std::size_t k, double step) const {
-  constexpr double PART_OF_JOINT = 0.15;
+  constexpr double PART_OF_JOINT = 0.15;  // less does as well, with half of it some leap past
   const Member& cell = cells_[k];
   const double before = cell.depth, top = cell.height, bottom = double(cell.layer->bottom[i_]);
   double depth = before + step;
@@ -278,8 +278,8 @@ double WaterColumn::depth_after(std::size_t k, double step) const {
 
 /// Returns whether all are at rest.
 bool WaterColumn::take_steps(int n) {
-  constexpr double PRECISION = 1E-7;
-  constexpr int PATIENCE = 8;
+  constexpr double PRECISION = 1E-7;                   // 1E-5 to 1E-9 do as well
+  constexpr int PATIENCE = 8;                          // 4 to 15
   constexpr std::array<double, 3> PARTS{1, 0.5, 0.2};  // so that they don't go round for ever
   bool is_at_rest = true;
   for (std::size_t k = 0; k < cells_.size(); ++k) {
@@ -290,7 +290,7 @@ bool WaterColumn::take_steps(int n) {
     const double size = cell.film > 0 ? std::max(1E-3 * cell.film, std::min(before, cell.height))
                                       : std::max(1.0, std::fabs(before));
     cell.depth = cell.film > 0 ? depth_after(k, step) : before + step;
-    // If it stays, it is empty, or as full as it can be.
+    // If it stays, it is empty.
     is_at_rest = is_at_rest && (cell.depth == before || std::fabs(step) <= PRECISION * size);
   }
   return is_at_rest;

@@ -44,7 +44,9 @@ class WaterColumn {
   bool lacks_water(std::size_t layer) const;
 
  private:
-  static constexpr double LEAST = 1E-10;  ///< depth of water, in films
+  /// Depth of water, in films. With less, steady wells dry their cells in vain; with more, roots
+  /// take water that isn't there.
+  static constexpr double LEAST = 1E-10;
   /// A neighbour whose level tells what flows.
   struct Face {
     SideOf<double> here, beside;

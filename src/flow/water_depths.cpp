@@ -9,8 +9,8 @@
 namespace {
 
 // How many times the equations have been formed in a time step
-constexpr int SOME = 5;   ///< most steps have ended by then, and what still moves needs more care
-constexpr int LONG = 20;  ///< what swings has to be calmed
+constexpr int SOME = 5;   ///< most steps have ended; what still moves needs more care. Or 3 to 8
+constexpr int LONG = 20;  ///< what swings has to be calmed. Or 12 to 30
 
 /// Columns with their heads.
 using Columns = std::vector<std::pair<double, int>>;
@@ -33,7 +33,8 @@ bool depends_on_depth(const LayerCells& cells, int i, double distance, double re
 /// column that has begun to goes on in this time step. Heads that depend on nothing but each other
 /// are at rest after a few iterations.
 Columns columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
-  constexpr double NEAR = 0.3, REST = 1E-3;
+  constexpr double NEAR = 0.3;   // up to 1 does as well, and takes some more calls of the solver
+  constexpr double REST = 1E-3;  // 1E-4 to 1E-2
   const double rest = flow.times_formed > SOME ? REST : 1E30;
   Columns columns;
   for (int i = 0; i < layers[0].count; ++i) {
@@ -99,7 +100,7 @@ bool dry_without_source(const LayerStack& layers, FLOWDATA& flow) {
 /// Levels that stay far above heads close to the bottom only creep: such cells are dry, unless
 /// water comes to them, which has to leave.
 void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
-  constexpr double FAR = 0.5;  // of the level
+  constexpr double FAR = 0.5;  // of the depth; 0.1 to 0.9 do as well
   WaterSources sources(layers);
   for (std::size_t k = 0; k < layers.size(); ++k) {
     const LayerCells& cells = layers[k];
@@ -114,7 +115,7 @@ void dry_what_creeps(const LayerStack& layers, FLOWDATA& flow) {
 /// Water rises without end in a cell whose way down has run dry, for lack of another one. It sinks
 /// on once the cell is gone.
 void dry_above_dry_ground(const LayerStack& layers, int i, FLOWDATA& flow) {
-  constexpr double FAR = 10;  // heights of the cell
+  constexpr double FAR = 10;  // heights of the cell; 3 to 100 do as well
   for (std::size_t k = 0; k + 1 < layers.size(); ++k) {
     const LayerCells &cells = layers[k], &below = layers[k + 1];
     if (cells.water == nullptr || cells.IBOUND[i] <= 0) continue;
@@ -158,7 +159,7 @@ struct LackingCells {
 /// Each column has its turn again while one beside it moves.
 void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, const Columns& columns,
                              WaterColumn& column, WaterDepths& depths) {
-  constexpr int MOST_TURNS = 30, LATE_TURNS = 3;
+  constexpr int MOST_TURNS = 30, LATE_TURNS = 3;  // more turns take more time than they save
   // That a column at rest may move. Storage forgives a little at first; without any, the solver
   // makes more of what is left.
   const double part_of_height = flow.is_steady || flow.times_formed > SOME ? 1E-6 : 1E-4;

@@ -72,7 +72,7 @@ bool has_turn_left(const FLOWDATA& flow, int last) {
 /// The first cell whose head stands below its bottom, so that storage would give water that isn't
 /// there, or that waits to be wetted; or `count`.
 int first_unsettled(const GRIDDATA& grid, const LayerCells& cells, bool is_steady, bool may_wait) {
-  constexpr double LITTLE = 0.5;  // of a film
+  constexpr double LITTLE = 0.5;  // of a film: a precision
   const auto is_unsettled = [&](int i) {
     if (cells.IBOUND[i] > 0) return !is_steady && cells.depth(i) < -LITTLE * cells.film(i);
     return may_wait && could_be_wetted(grid, cells, i);
@@ -83,6 +83,7 @@ int first_unsettled(const GRIDDATA& grid, const LayerCells& cells, bool is_stead
 }
 
 /// Water thinner than this part of a cell's height, or of a tenth of its width if that is less.
+/// That changes results, though hardly: it is how deep drained ground stands.
 void choose_films(const GRIDDATA& grid, FlowLayer& layer) {
   constexpr float PART = 1E-4F, HEIGHT_FOR_WIDTH = 0.1F;
   for (int r = 1; r <= grid.NROWS; ++r)
