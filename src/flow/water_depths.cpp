@@ -190,7 +190,7 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
 /// that they would rest. With storage some go round in circles, which two ways don't tell: there
 /// all steps grow smaller with time.
 void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) {
-  constexpr double SWINGS = -0.7;  // the ratio of two ways
+  constexpr double SWINGS = -0.7;  // the ratio of two ways; -0.4 does as well
   constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
   const auto each_cell = [&](auto visit) {
     for (std::size_t k = 0; k < layers.size(); ++k)
