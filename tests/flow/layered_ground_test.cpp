@@ -14,12 +14,6 @@ namespace {
 
 using Row = std::vector<double>;
 
-std::string cells(const Row& values, double more = 0) {
-  std::string text = "INTERNAL 1 (FREE) -1\n";
-  for (const double value : values) text += std::to_string(value + more) + " ";
-  return text;
-}
-
 /// Cells of 100 x 100 in a row. Sand lies on gravel, and the joint of both follows the land.
 struct Ground {
   Row joint;

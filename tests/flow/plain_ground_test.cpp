@@ -26,8 +26,8 @@ class Row : public Model {
  public:
   Row(ModelGrid grid, const std::vector<double>& bottoms, double thickness = 0)
       : Model(with(grid, bottoms)) {
-    std::string dis = changed(read("model.dis"), "CONSTANT -1\n", elevations(bottoms, 0));
-    if (thickness > 0) dis = changed(dis, "CONSTANT 0\n", elevations(bottoms, thickness));
+    std::string dis = changed(read("model.dis"), "CONSTANT -1\n", cells(bottoms) + "\n");
+    if (thickness > 0) dis = changed(dis, "CONSTANT 0\n", cells(bottoms, thickness) + "\n");
     write("model.dis", dis);
   }
 
@@ -36,11 +36,6 @@ class Row : public Model {
     grid.columns = int(bottoms.size());
     grid.delr = grid.delc = 100;
     return grid;
-  }
-  static std::string elevations(const std::vector<double>& bottoms, double above) {
-    std::string text = "INTERNAL 1 (FREE) -1\n";
-    for (const double bottom : bottoms) text += std::to_string(bottom + above) + " ";
-    return text + "\n";
   }
 };
 
@@ -445,13 +440,13 @@ TEST(PlainGround, ShedsItsRainFromHills) {
     ModelGrid grid;
     grid.columns = grid.rows = SIDE;
     grid.delr = grid.delc = 50;
-    const std::string cells = "INTERNAL 1 (FREE) -1\n";
-    grid.ibound = {cells + ibound.str()};
-    grid.heads = cells + heads.str();
+    const std::string array = "INTERNAL 1 (FREE) -1\n";
+    grid.ibound = {array + ibound.str()};
+    grid.heads = array + heads.str();
     Model model(grid);
     model.write("model.dis",
-                changed(changed(model.read("model.dis"), "CONSTANT -1\n", cells + bases.str()),
-                        "CONSTANT 0\n", cells + tops.str()));
+                changed(changed(model.read("model.dis"), "CONSTANT -1\n", array + bases.str()),
+                        "CONSTANT 0\n", array + tops.str()));
     model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 20\nCONSTANT 1\n");
     model.package("RCH", "1 0\n0\nCONSTANT 0.001\n");
     model.package("PCG", "40 50 1\n1E-5 0.001 1 2 0 0 1\n");

@@ -41,12 +41,6 @@ Row numbers(const std::string& text) {
   return result;
 }
 
-std::string cells(const Row& values) {
-  std::string text = "INTERNAL 1 (FREE) -1\n";
-  for (const double value : values) text += std::to_string(value) + " ";
-  return text;
-}
-
 std::string constant(double value) { return "CONSTANT " + std::to_string(value) + "\n"; }
 
 Model model_of(const Section& s) {

@@ -1,4 +1,4 @@
-// One row of five cells, 100 long and 50 wide, between two specified heads.
+// Rows of cells. A strip has five, 100 long and 50 wide, between two specified heads.
 #pragma once
 
 #include <cmath>
@@ -9,6 +9,13 @@
 #include "support.hpp"
 
 inline constexpr const char* SOLVER = "100 50 1\n1E-7 1E-5 1 2 0 0 1\n";
+
+/// Array input of one row of cells.
+inline std::string cells(const std::vector<double>& values, double more = 0) {
+  std::string text = "INTERNAL 1 (FREE) -1\n";
+  for (const double value : values) text += std::to_string(value + more) + " ";
+  return text;
+}
 
 inline ModelGrid strip(int layers, double first_head, double last_head) {
   ModelGrid grid;
