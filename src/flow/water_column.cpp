@@ -12,6 +12,14 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C) {
   return layers[k].IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
 }
 
+/// Water that has to pass a crest thins out step by step. With next to nothing there at once, the
+/// solver would lift the pool behind it without end.
+double least_depth(double water, double film) {
+  constexpr double PART = 1E-3;    // of the last depth; 1E-2 to 1E-4 do as well
+  constexpr double EMPTY = 1E-16;  // films
+  return std::max(PART * std::min(water, film), EMPTY * film);
+}
+
 }  // namespace
 
 void WaterColumn::balance(int column) {
@@ -72,7 +80,8 @@ void WaterColumn::read(std::size_t k) {
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
     if (now_.per_time > 0) read_storage(cell);
-    cell.depth = std::max(cell.depth, LEAST * cell.film);
+    cell.least_depth = least_depth(cell.water, cell.film);
+    cell.depth = std::max(cell.depth, cell.least_depth);
   }
   read_beside(k);
 }
@@ -91,18 +100,23 @@ void WaterColumn::read_storage(Member& cell) const {
 }
 
 /// Lower neighbours, and those that have found their levels, get what the depth here gives them.
-/// What higher ones gave they still give.
+/// What higher ones gave they still give. From below this cell's bottom that takes water which has
+/// no other way, and rises: a pool behind a crest. SIP's heads don't tell yet what has to pass.
 void WaterColumn::read_beside(std::size_t k) {
   Member& cell = cells_[k];
   const LayerCells& layer = *cell.layer;
   layer.visit_beside(i_, [&](int neighbour, double C, bool in_row) {
     if (layer.runs_dry(neighbour)) return;
     const double drop = layer.head[i_] - layer.head[neighbour];
-    const bool is_lower =
-        drop > 0 || (cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]));
-    if (is_lower || depths_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
+    const double held = answer(layers_, k, neighbour, C);
+    const bool stays_below = cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]) &&
+                             (held > 0 || !now_.is_solved);
+    if (drop > 0 || stays_below || depths_.has(neighbour))
+      return add_face(cell, k, neighbour, C, in_row);
+    // Thin water passes on what it gets. Only layers that are always full have to hold the column
+    // where nothing else does.
     const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
-    const double S = !is_held_ ? C : is_thin ? 0 : answer(layers_, k, neighbour, C);
+    const double S = is_thin && (is_held_ || cell.film > 0) ? 0 : is_held_ ? held : C;
     cell.fixed += C * drop - S * layer.depth(i_);
     cell.per_depth += S;
   });
@@ -207,7 +221,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
 
 bool WaterColumn::lacks_water(std::size_t k) const {
   const Member& cell = cells_[k];
-  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * LEAST * cell.film) return false;
+  if (!cell.is_active || cell.film == 0 || cell.depth > 2 * cell.least_depth) return false;
   const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
   const double rounding = 1E-12 * std::fabs(cell.layer->CELLRHS[i_]);
   return cell.own - roots > 1E-6 * roots + rounding;
@@ -273,7 +287,7 @@ double WaterColumn::depth_after(std::size_t k, double step) const {
   const double joint = k > 0 && cells_[k - 1].is_joined ? cells_[k - 1].down.joint : 0;
   if (before > top - joint && before < top * (1 - 1E-10))
     depth = std::clamp(depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
-  return std::max(depth, LEAST * cell.film);
+  return std::max(depth, cell.least_depth);
 }
 
 /// Returns whether all are at rest.

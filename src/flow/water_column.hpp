@@ -44,9 +44,6 @@ class WaterColumn {
   bool lacks_water(std::size_t layer) const;
 
  private:
-  /// Depth of water, in films. With less, steady wells dry their cells in vain; with more, roots
-  /// take water that isn't there.
-  static constexpr double LEAST = 1E-10;
   /// A neighbour whose level tells what flows.
   struct Face {
     SideOf<double> here, beside;
@@ -59,6 +56,7 @@ class WaterColumn {
     const LayerCells* layer = nullptr;
     bool is_active = false, is_joined = false;  ///< to the cell below
     double height, film, water;                 ///< water: in the last equations
+    double least_depth;                         ///< that water thins out to
     double own;                                 ///< what packages and storage take at the bottom
     double fixed, per_depth;                    ///< what leaves, but for roots and `faces`
     double uptake;                              ///< by roots, from a whole film

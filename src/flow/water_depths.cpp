@@ -160,9 +160,10 @@ struct LackingCells {
 void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, const Columns& columns,
                              WaterColumn& column, WaterDepths& depths) {
   constexpr int MOST_TURNS = 30, LATE_TURNS = 3;  // more turns take more time than they save
-  // That a column at rest may move. Storage forgives a little at first; without any, the solver
-  // makes more of what is left.
-  const double part_of_height = flow.is_steady || flow.times_formed > SOME ? 1E-6 : 1E-4;
+  // That a column at rest may move, as a part of its heights. Storage forgives a little at first.
+  // Without any, the solver makes more of what is left, in the end even of the thinnest water's.
+  const bool is_late = flow.times_formed > SOME, is_precise = flow.is_steady && is_late;
+  const double part = is_precise ? 1E-7 : flow.is_steady || is_late ? 1E-6 : 1E-4;
   const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
   std::vector<std::uint8_t> waits = depths.is_found;
   std::vector<double> before(layers.size());
@@ -175,7 +176,9 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
-        if (std::fabs(depths.at(k, i) - before[k]) <= part_of_height * cells.height(i)) continue;
+        double size = cells.height(i);
+        if (is_precise) size = std::min(size, std::fabs(before[k]));
+        if (std::fabs(depths.at(k, i) - before[k]) <= part * size) continue;
         cells.visit_beside(i, [&](int neighbour, double, bool) {
           if (!depths.has(neighbour)) return;
           waits[std::size_t(neighbour)] = 1;
