@@ -15,8 +15,8 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C) {
 /// Water that has to pass a crest thins out step by step. With next to nothing there at once, the
 /// solver would lift the pool behind it without end.
 double least_depth(double water, double film) {
-  constexpr double PART = 1E-3;    // of the last depth; 1E-2 to 1E-4 do as well
-  constexpr double EMPTY = 1E-16;  // films
+  constexpr double PART = 1E-3;    // of the last depth; 1E-4 does as well
+  constexpr double EMPTY = 1E-16;  // films; what this lets out counts in steps of centuries
   return std::max(PART * std::min(water, film), EMPTY * film);
 }
 
@@ -100,8 +100,8 @@ void WaterColumn::read_storage(Member& cell) const {
 }
 
 /// Lower neighbours, and those that have found their levels, get what the depth here gives them.
-/// What higher ones gave they still give. From below this cell's bottom that takes water which has
-/// no other way, and rises: a pool behind a crest. SIP's heads don't tell yet what has to pass.
+/// What higher ones gave they still give. From below this cell's bottom only a pool does that which
+/// has no other way out: it has to rise.
 void WaterColumn::read_beside(std::size_t k) {
   Member& cell = cells_[k];
   const LayerCells& layer = *cell.layer;
@@ -110,7 +110,7 @@ void WaterColumn::read_beside(std::size_t k) {
     const double drop = layer.head[i_] - layer.head[neighbour];
     const double held = answer(layers_, k, neighbour, C);
     const bool stays_below = cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]) &&
-                             (held > 0 || !now_.is_solved);
+                             (held > 0 || layer.depth(neighbour) <= 0);
     if (drop > 0 || stays_below || depths_.has(neighbour))
       return add_face(cell, k, neighbour, C, in_row);
     // Thin water passes on what it gets. Only layers that are always full have to hold the column
