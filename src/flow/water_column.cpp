@@ -108,11 +108,11 @@ void WaterColumn::read_beside(std::size_t k) {
   layer.visit_beside(i_, [&](int neighbour, double C, bool in_row) {
     if (layer.runs_dry(neighbour)) return;
     const double drop = layer.head[i_] - layer.head[neighbour];
+    if (drop > 0 || depths_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
     const double held = answer(layers_, k, neighbour, C);
     const bool stays_below = cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]) &&
                              (held > 0 || layer.depth(neighbour) <= 0);
-    if (drop > 0 || stays_below || depths_.has(neighbour))
-      return add_face(cell, k, neighbour, C, in_row);
+    if (stays_below) return add_face(cell, k, neighbour, C, in_row);
     // Thin water passes on what it gets. Only layers that are always full have to hold the column
     // where nothing else does.
     const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
