@@ -95,8 +95,11 @@ void WaterColumn::read_storage(Member& cell) const {
     cell.per_time = std::min(now_.per_time, cell.per_depth / std::max(cell.held.slope, 1E-30));
   }
   if (properties.storage_below_top.empty()) return;
-  cell.more_storage = now_.per_time * (double(properties.storage.data()[i_]) -
-                                       double(properties.storage_below_top.data()[i_]));
+  const double full = now_.per_time * double(properties.storage.data()[i_]);
+  cell.more_storage = full - now_.per_time * double(properties.storage_below_top.data()[i_]);
+  // What feeds a rising water table takes from the equations. Above the top it is still there.
+  if (cell.water <= cell.height)
+    cell.more_storage = std::max(cell.more_storage, full - cell.per_depth);
 }
 
 /// Lower neighbours, and those that have found their levels, get what the depth here gives them.
