@@ -72,9 +72,13 @@ struct FlowLayer {
   const std::vector<YieldingBody>* bodies = nullptr;
   const UnitSums* units = nullptr;  ///< where the conductivity changes with depth
   View2<float> WETDRY;              ///< wetting threshold; empty when dry cells stay dry
-  View2<float> vertical;     ///< conductivity across the layer; empty where leakances are given
-  bool is_ratio = false;     ///< `vertical` holds the conductivity along rows over that one
-  View2<float> bed;          ///< conductivity of the confining bed beneath; empty without one
+  View2<float> vertical;  ///< conductivity across the layer; empty where leakances are given
+  bool is_ratio = false;  ///< `vertical` holds the conductivity along rows over that one
+  View2<float> bed;       ///< conductivity of the confining bed beneath; empty without one
+  /// What barriers behind a cell's right and front faces conduct for each unit of the water's
+  /// thickness, 0 without one. Empty where there is none, or where thickness doesn't follow the
+  /// head.
+  Array2<float> right_barriers, front_barriers;
   View2<float> joins_above;  ///< conductance to the layer above where no cell is dry, if it is kept
   WaterTables tables;
 

@@ -119,16 +119,18 @@ Barrier to_barrier(const Entry& entry, const GRIDDATA& grid) {
 }
 
 /// The barrier and what was there before resist one after the other: 1/C = 1/C_face + 1/C_barrier.
-void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
+void lower_conductance(GRIDDATA& grid, const FlowLayer& layer, const Barrier& barrier) {
   const int k = barrier.layer;
   Array3<float>& conductances = barrier.between_columns ? grid.CONDROW : grid.CONDCOL;
   float& C = conductances.slice(k).data()[barrier.cell];
   if (C == 0) return;
+  const Array2<float>& film = layer.tables.film;
   const auto thickness = [&](int cell) {
     const double top = double(grid.top(k).data()[cell]),
                  bottom = double(grid.bottom(k).data()[cell]);
+    if (film.empty()) return float(top - bottom);
     const double head = grid.HNEW.slice(k).data()[cell];
-    return float((grid.LAYTHEAD(k) != 0 ? std::min(head, top) : top) - bottom);
+    return std::max(float(std::min(head, top) - bottom), film.data()[cell]);
   };
   const float mean = 0.5F * (thickness(barrier.cell) + thickness(barrier.next_cell));
   if (mean < 0)
@@ -141,7 +143,21 @@ void lower_conductance(GRIDDATA& grid, const Barrier& barrier) {
 /// In the layers whose conductances are formed in every iteration, or in the others.
 void lower_conductances(GRIDDATA& grid, const HFBDATA& hfb, const FLOWDATA& flow, bool rebuilt) {
   for (const Barrier& barrier : hfb.barriers)
-    if (flow.layer(barrier.layer).rebuilt == rebuilt) lower_conductance(grid, barrier);
+    if (flow.layer(barrier.layer).rebuilt == rebuilt)
+      lower_conductance(grid, flow.layer(barrier.layer), barrier);
+}
+
+/// Notes what a barrier conducts where levels follow from what flows.
+void note_barrier(const GRIDDATA& grid, const Barrier& barrier, FlowLayer& layer) {
+  if (!layer.rebuilt) return;
+  if (layer.right_barriers.empty()) {
+    layer.right_barriers.allocate(grid.NCOLS, grid.NROWS);
+    layer.front_barriers.allocate(grid.NCOLS, grid.NROWS);
+  }
+  float& all =
+      (barrier.between_columns ? layer.right_barriers : layer.front_barriers).data()[barrier.cell];
+  const float this_one = barrier.HYDCHR * barrier.width;
+  all = all == 0 ? this_one : all * this_one / (all + this_one);
 }
 
 }  // namespace
@@ -174,8 +190,12 @@ void GWF2HFB7AR(int GRIDNUM) {
   std::vector<Entry> active = read_barriers(unit, other_barriers, "    HYDCHR", print);
   if (parameters > 0) activate_parameters(unit, defined, print, active);
 
-  for (const Entry& entry : active) hfb.barriers.push_back(to_barrier(entry, grid));
-  lower_conductances(grid, hfb, select<FLOWDATA>(GRIDNUM), false);
+  FLOWDATA& flow = select<FLOWDATA>(GRIDNUM);
+  for (const Entry& entry : active) {
+    hfb.barriers.push_back(to_barrier(entry, grid));
+    note_barrier(grid, hfb.barriers.back(), flow.layer(entry.cell.layer));
+  }
+  lower_conductances(grid, hfb, flow, false);
   list_line();
   list_line(" ", integer(int(active.size()), 6), " HFB BARRIERS");
 }

@@ -70,6 +70,11 @@ struct LayerCells {
     const double from = double(bottom[i]), thick = thickness(i, depth);
     return sum(i, from, from + thick) / thick;
   }
+  /// What a barrier between neighbours conducts for each unit of thickness; 0 without one.
+  double barrier(int i, int neighbour, bool in_row) const {
+    const Array2<float>& barriers = in_row ? layer.right_barriers : layer.front_barriers;
+    return barriers.empty() ? 0 : double(barriers.data()[std::min(i, neighbour)]);
+  }
   /// What water must rise above to enter a cell. It always finds a way through a layer whose
   /// conductances don't follow the head.
   double sill(int i) const { return water != nullptr ? double(bottom[i]) : -1E300; }

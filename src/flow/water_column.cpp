@@ -20,20 +20,38 @@ double least_depth(double water, double film) {
   return std::max(PART * std::min(water, film), EMPTY * film);
 }
 
+/// The conductance of a face but for its barrier. The ground never conducts so much that it
+/// wouldn't count once its water is thin.
+double without_barrier(double C, double barrier) {
+  constexpr double LEAST = 1E-6;  // of the resistance: conductances are in single precision
+  return C / std::max(1 - C / barrier, LEAST);
+}
+
 }  // namespace
 
 void WaterColumn::balance(int column) {
-  constexpr int MOST_STEPS = 60;  // ten are usual
+  constexpr int MOST_STEPS = 60;  // two are usual
+  constexpr int PATIENCE = 8;     // 4 to 15 do as well
+  constexpr int MOST_BACK = 12;
   i_ = column;
   row_ = column / layers_[0].columns;
   column_ = column % layers_[0].columns;
   is_held_ = is_held();
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
-  int n = 0;
-  do {
+  double least = 1E300;
+  int n = 0, back = 0;
+  for (bool is_at_rest = false; !is_at_rest && n < MOST_STEPS; ++n) {
     linearize();
+    const double now = excess();
+    if (n > PATIENCE && now > least && ++back < MOST_BACK) {
+      for (Member& cell : cells_) cell.depth = 0.5 * (cell.depth + cell.before);
+      continue;
+    }
+    back = 0;
+    least = now;
     find_steps();
-  } while (!take_steps(n) && ++n < MOST_STEPS);
+    is_at_rest = take_steps(n > PATIENCE);
+  }
   for (std::size_t k = 0; k < cells_.size(); ++k)
     if (cells_[k].is_active) depths_.at(k, column) = cells_[k].depth;
   depths_.is_found[std::size_t(column)] = 1;
@@ -151,24 +169,37 @@ void WaterColumn::add_face(Member& cell, std::size_t k, int neighbour, double C,
     cell.fixed -= C * (depth + offset);
     return;
   }
-  const auto conducts = [&](const SideOf<double>& here, const SideOf<double>& beside) {
-    return conductance(layer.layer.average, here, beside);
-  };
   const double before = layer.water[neighbour];
   const int giver = cell.water > before + offset ? i_ : neighbour;
-  Face face{
-      side(layer, i_, cell.water, in_row), side(layer, neighbour, before, in_row), 0, 0, 0, in_row};
-  const double usual = layer.fading(giver, layer.water[giver]) * conducts(face.here, face.beside);
-  if (usual <= 0) return;
+  Face face{side(layer, i_, cell.water, in_row),
+            side(layer, neighbour, before, in_row),
+            0,
+            1,
+            layer.barrier(i_, neighbour, in_row),
+            0,
+            in_row};
+  const double usual = conductance(layer.layer.average, face.here, face.beside);
+  const double fading = layer.fading(giver, layer.water[giver]);
+  if (usual <= 0 || fading <= 0) return;
+  const double ground = face.barrier > 0 ? without_barrier(C, face.barrier_at(face.here)) : C;
+  face.factor = ground / (fading * usual);
   if (depths_.has(neighbour))
     face.beside = side(layer, neighbour, depth, in_row);
   else
     depth = std::max(depth, 0.0);
   face.even_depth = depth + offset;
-  face.factor = C / usual;
-  face.C = face.factor * layer.fading(neighbour, depth) *
-           conducts(here_at(cell, face, cell.depth), face.beside);
+  face.C = conducts(cell, face, cell.depth, layer.fading(neighbour, depth));
   cell.faces[std::size_t(cell.face_count++)] = face;
+}
+
+/// Through a face at this depth, where the cell that gives has `fading` water.
+double WaterColumn::conducts(const Member& cell, const Face& face, double depth,
+                             double fading) const {
+  const SideOf<double> here = here_at(cell, face, depth);
+  const double C = fading * face.factor * conductance(cell.layer->layer.average, here, face.beside);
+  if (face.barrier == 0) return C;
+  const double barrier = face.barrier_at(here);
+  return C * barrier / (C + barrier);
 }
 
 /// Water of units whose yields change with depth.
@@ -203,7 +234,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
   if (cell.uptake > 0)
     all.add(cell.uptake * (fading - layer.fading(i_, cell.water)), cell.uptake * by_fading);
   add_storage(cell, depth, all);
-  const bool conducts_more = depth > cell.film && depth < cell.height;
+  const double trace = A_TRACE * cell.film;
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];
     const double drop = depth - face.even_depth;
@@ -211,13 +242,13 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
       all.add(face.C * drop, face.C);
       continue;
     }
-    const auto conducts = [&](double water) {
-      return face.factor *
-             conductance(layer.layer.average, here_at(cell, face, water), face.beside);
-    };
-    const double C = conducts(depth), trace = A_TRACE * cell.film;
-    const double growth = conducts_more ? (conducts(depth + trace) - C) / trace : C * by_fading;
-    all.add(fading * C * drop, fading * C + drop * growth);
+    const double C = conducts(cell, face, depth, fading);
+    double growth = 0;
+    if (depth < cell.height && (depth > cell.film || face.barrier > 0))
+      growth = (conducts(cell, face, depth + trace, layer.fading(i_, depth + trace)) - C) / trace;
+    else if (depth < cell.film)
+      growth = C / depth;
+    all.add(C * drop, C + drop * growth);
   }
   return all;
 }
@@ -254,6 +285,14 @@ void WaterColumn::linearize() {
   }
 }
 
+double WaterColumn::excess() const {
+  double sum = 0;
+  for (const Member& cell : cells_)
+    if (cell.is_active && !(cell.film > 0 && cell.excess > 0 && cell.depth <= cell.least_depth))
+      sum += std::fabs(cell.excess);
+  return sum;
+}
+
 /// The steps that would leave no excess if all flows were straight lines, by elimination.
 void WaterColumn::find_steps() {
   constexpr double SINGULAR = 1E-12, NOTHING = 1E-9;  // only so that nothing is divided by 0
@@ -266,6 +305,8 @@ void WaterColumn::find_steps() {
     by_depth = std::max(cell.by_depth - factor * by_below, SINGULAR * cell.by_depth);
     excess = (cell.is_active ? cell.excess : 0) - factor * excess;
     by_below = cell.by_below;
+    if (cell.is_active && cell.film > 0 && cell.depth <= cell.least_depth && excess > 0)
+      excess = by_below = cell.by_below = 0;
     cell.by_depth = by_depth;
     cell.step = -excess;
   }
@@ -288,27 +329,33 @@ double WaterColumn::depth_after(std::size_t k, double step) const {
   if (const UnitSums* units = cell.layer->layer.units)
     stop_at(units->first_boundary(i_, bottom + before, bottom + depth) - bottom);
   const double joint = k > 0 && cells_[k - 1].is_joined ? cells_[k - 1].down.joint : 0;
+  if (joint > 0) stop_at(top - joint);
   if (before > top - joint && before < top * (1 - 1E-10))
     depth = std::clamp(depth, before - PART_OF_JOINT * joint, before + PART_OF_JOINT * joint);
-  return std::max(depth, cell.least_depth);
+  return depth;
 }
 
 /// Returns whether all are at rest.
-bool WaterColumn::take_steps(int n) {
-  constexpr double PRECISION = 1E-7;                   // 1E-5 to 1E-9 do as well
-  constexpr int PATIENCE = 8;                          // 4 to 15
-  constexpr std::array<double, 3> PARTS{1, 0.5, 0.2};  // so that they don't go round for ever
+bool WaterColumn::take_steps(bool together) {
+  constexpr double PRECISION = 1E-7;  // 1E-5 to 1E-9 do as well
+  double part = 1;
+  if (together)
+    for (std::size_t k = 0; k < cells_.size(); ++k) {
+      const Member& cell = cells_[k];
+      if (cell.is_active && cell.film > 0 && cell.step != 0)
+        part = std::min(part, (depth_after(k, cell.step) - cell.depth) / cell.step);
+    }
   bool is_at_rest = true;
   for (std::size_t k = 0; k < cells_.size(); ++k) {
     Member& cell = cells_[k];
     if (!cell.is_active) continue;
-    const double step = (n < PATIENCE ? 1 : PARTS[std::size_t(n % 3)]) * cell.step;
-    const double before = cell.depth;
+    const double before = cell.before = cell.depth;
     const double size = cell.film > 0 ? std::max(1E-3 * cell.film, std::min(before, cell.height))
                                       : std::max(1.0, std::fabs(before));
-    cell.depth = cell.film > 0 ? depth_after(k, step) : before + step;
+    cell.depth = cell.film == 0 || together ? before + part * cell.step : depth_after(k, cell.step);
+    if (cell.film > 0) cell.depth = std::max(cell.depth, cell.least_depth);
     // If it stays, it is empty.
-    is_at_rest = is_at_rest && (cell.depth == before || std::fabs(step) <= PRECISION * size);
+    is_at_rest = is_at_rest && (cell.depth == before || std::fabs(cell.step) <= PRECISION * size);
   }
   return is_at_rest;
 }

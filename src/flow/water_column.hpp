@@ -48,9 +48,13 @@ class WaterColumn {
   struct Face {
     SideOf<double> here, beside;
     double even_depth;  ///< here, where water stands as high as in the neighbour
-    double factor;      ///< of the real conductance: barriers and the width of the face
+    double factor;      ///< of the real conductance: the width of the face
+    double barrier;     ///< conducts this for each unit of thickness; 0 without one
     double C;           ///< of what comes in
     bool in_row;
+    double barrier_at(const SideOf<double>& here_now) const {
+      return barrier * 0.5 * (here_now.thickness + beside.thickness);
+    }
   };
   struct Member {
     const LayerCells* layer = nullptr;
@@ -66,7 +70,7 @@ class WaterColumn {
     std::array<Face, 4> faces;
     int face_count;
     WayDown down;
-    double depth, step;
+    double depth, step, before = 0;
     /// What leaves too much, and how it grows with the depth here, below and above.
     double excess, by_depth, by_below, by_above;
   };
@@ -87,11 +91,13 @@ class WaterColumn {
   void add_storage(const Member& cell, double depth, Leaving& all) const;
   Leaving leaves(const Member& cell, double depth) const;
   SideOf<double> side(const LayerCells& layer, int i, double depth, bool in_row) const;
+  double conducts(const Member& cell, const Face& face, double depth, double fading) const;
   SideOf<double> here_at(const Member& cell, const Face& face, double depth) const;
   void linearize();
   void find_steps();
+  double excess() const;
   double depth_after(std::size_t layer, double step) const;
-  bool take_steps(int n);
+  bool take_steps(bool together);
 
   const LayerStack& layers_;
   ColumnSettings now_;

@@ -37,14 +37,15 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   const bool feels_head = !falls_freely_ || above_top > 0;
   const double beneath = gap_ - (feels_head ? above_top : 0);  // from the bottom to the water there
   const bool fades = beneath > 0 && film_ > 0 && depth < film_;
-  const double drop = depth + beneath * (fades ? std::max(depth, 0.0) / film_ : 1);
+  const double fading = fades ? std::max(depth, 0.0) / film_ : 1;
+  const double drop = depth + beneath * fading;
 
-  Flow flow{C * drop, C * (fades ? 1 + beneath / film_ : 1), feels_head ? -C : 0, C};
+  Flow flow{C * drop, C * (fades ? 1 + beneath / film_ : 1), feels_head ? -C * fading : 0, C};
   const double below = lower_height_ + above_top;            // depth
   if (drop < 0 && lower_film_ > 0 && below < lower_film_) {  // the lower cell gives, from a film
-    const double fading = std::max(below, 0.0) / lower_film_;
-    flow = {fading * flow.rate, fading * flow.by_depth,
-            fading * flow.by_above_top + flow.rate / lower_film_, C};
+    const double part = std::max(below, 0.0) / lower_film_;
+    flow = {part * flow.rate, part * flow.by_depth,
+            part * flow.by_above_top + flow.rate / lower_film_, C};
   }
   if (water == depth)
     flow.by_depth -= flow.rate * half_slope(water, half) * ((1 - part) * without + part * with);
