@@ -12,13 +12,8 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C) {
   return layers[k].IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
 }
 
-/// Water that has to pass a crest thins out step by step. With next to nothing there at once, the
-/// solver would lift the pool behind it without end.
-double least_depth(double water, double film) {
-  constexpr double PART = 1E-3;    // of the last depth; 1E-4 does as well
-  constexpr double EMPTY = 1E-16;  // films; what this lets out counts in steps of centuries
-  return std::max(PART * std::min(water, film), EMPTY * film);
-}
+/// Of films: what this lets out counts in steps of centuries.
+constexpr double EMPTY = 1E-16;
 
 /// The conductance of a face but for its barrier. The ground never conducts so much that it
 /// wouldn't count once its water is thin.
@@ -40,7 +35,8 @@ void WaterColumn::balance(int column) {
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
   double least = 1E300;
   int n = 0, back = 0;
-  for (bool is_at_rest = false; !is_at_rest && n < MOST_STEPS; ++n) {
+  bool is_at_rest = false;
+  for (; !is_at_rest && n < MOST_STEPS; ++n) {
     linearize();
     const double now = excess();
     if (n > PATIENCE && now > least && ++back < MOST_BACK) {
@@ -52,8 +48,11 @@ void WaterColumn::balance(int column) {
     find_steps();
     is_at_rest = take_steps(n > PATIENCE);
   }
-  for (std::size_t k = 0; k < cells_.size(); ++k)
-    if (cells_[k].is_active) depths_.at(k, column) = cells_[k].depth;
+  for (std::size_t k = 0; k < cells_.size(); ++k) {
+    if (!cells_[k].is_active) continue;
+    depths_.lacks[layers_.index(k, column)] = lacks_water(k);
+    depths_.at(k, column) = std::max(cells_[k].depth, thinnest(cells_[k]));
+  }
   depths_.is_found[std::size_t(column)] = 1;
 }
 
@@ -84,6 +83,8 @@ void WaterColumn::read(std::size_t k) {
   if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, now_.joint_part);
   cell.depth = depths_.at(k, i_);
   cell.face_count = 0;
+  cell.back = 0;
+  cell.highest_giver = -1E300;
   if (!cell.is_active) return;
   cell.height = layer.layer.open_top ? 1E30 : layer.height(i_);
   const double spared = layer.spared(i_);
@@ -98,7 +99,7 @@ void WaterColumn::read(std::size_t k) {
     cell.water = layer.water[i_];
     cell.uptake = layer.uptake(i_);
     if (now_.per_time > 0) read_storage(cell);
-    cell.least_depth = least_depth(cell.water, cell.film);
+    cell.least_depth = EMPTY * cell.film;
     cell.depth = std::max(cell.depth, cell.least_depth);
   }
   read_beside(k);
@@ -140,6 +141,8 @@ void WaterColumn::read_beside(std::size_t k) {
     const double S = is_thin && (is_held_ || cell.film > 0) ? 0 : is_held_ ? held : C;
     cell.fixed += C * drop - S * layer.depth(i_);
     cell.per_depth += S;
+    cell.back += C - S;
+    cell.highest_giver = std::max(cell.highest_giver, layer.depth(i_) - drop);
   });
 }
 
@@ -234,6 +237,8 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
   if (cell.uptake > 0)
     all.add(cell.uptake * (fading - layer.fading(i_, cell.water)), cell.uptake * by_fading);
   add_storage(cell, depth, all);
+  const double too_high = depth - cell.highest_giver - layer.height(i_);
+  if (too_high > 0) all.add(cell.back * too_high, cell.back);
   const double trace = A_TRACE * cell.film;
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];
@@ -253,12 +258,21 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
   return all;
 }
 
+/// Water that has to pass a crest thins out step by step. With next to nothing there at once, the
+/// solver would lift the pool behind it without end.
+double WaterColumn::thinnest(const Member& cell) {
+  constexpr double PART = 1E-3;  // of the last depth; 1E-4 does as well
+  return cell.film > 0 ? PART * std::min(cell.water, cell.film) : -1E300;
+}
+
+/// What lowers the water by next to nothing, as clay beds do that swell, is no lack.
 bool WaterColumn::lacks_water(std::size_t k) const {
+  constexpr double NOTHING = 1E-3;  // films
   const Member& cell = cells_[k];
   if (!cell.is_active || cell.film == 0 || cell.depth > 2 * cell.least_depth) return false;
   const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
   const double rounding = 1E-12 * std::fabs(cell.layer->CELLRHS[i_]);
-  return cell.own - roots > 1E-6 * roots + rounding;
+  return cell.own - roots > 1E-6 * roots + rounding + NOTHING * cell.film * cell.per_depth;
 }
 
 // --- Newton's method ---

@@ -16,6 +16,7 @@
 struct WaterDepths {
   int count = 0;                       ///< of the columns
   std::vector<double> values;          ///< layer by layer, at first of the heads; empty without any
+  std::vector<std::uint8_t> lacks;     ///< whether packages want more from a cell than it gets
   std::vector<std::uint8_t> is_found;  ///< whether a column has found its own
 
   double& at(std::size_t layer, int i) {
@@ -40,8 +41,6 @@ class WaterColumn {
       : layers_(layers), now_(now), depths_(depths), cells_(layers.size()) {}
   /// Finds the depths of a column. What came in from higher ones still comes.
   void balance(int column);
-  /// Whether packages want more from a cell than it gets.
-  bool lacks_water(std::size_t layer) const;
 
  private:
   /// A neighbour whose level tells what flows.
@@ -67,6 +66,8 @@ class WaterColumn {
     double more_storage;                        ///< at the top, for each unit that the level rises
     HeldWater held;                             ///< at `water`, in units whose yields differ
     double per_time;                            ///< of these; 0 without any
+    /// Water that stands more than the cell's height above those who gave it flows back to them.
+    double highest_giver, back;
     std::array<Face, 4> faces;
     int face_count;
     WayDown down;
@@ -82,6 +83,9 @@ class WaterColumn {
       by_depth += more_by_depth;
     }
   };
+  static double thinnest(const Member& cell);
+  /// Whether packages want more from a cell than it gets.
+  bool lacks_water(std::size_t layer) const;
   void read(std::size_t k);
   void read_storage(Member& cell) const;
   void read_beside(std::size_t k);

@@ -57,6 +57,7 @@ WaterDepths depths_of_heads(const LayerStack& layers) {
   WaterDepths depths;
   depths.count = layers[0].count;
   depths.is_found.resize(std::size_t(depths.count));
+  depths.lacks.resize(layers.size() * std::size_t(depths.count));
   depths.values.reserve(layers.size() * std::size_t(depths.count));
   for (const LayerCells& cells : layers)
     for (int i = 0; i < cells.count; ++i) depths.values.push_back(cells.depth(i));
@@ -127,6 +128,17 @@ void dry_above_dry_ground(const LayerStack& layers, int i, FLOWDATA& flow) {
   }
 }
 
+/// Of a cell whose water stands as high as the highest beside it.
+double depth_beside(const LayerStack& layers, std::size_t k, int i, const WaterDepths& depths) {
+  const LayerCells& cells = layers[k];
+  double level = -1E300;
+  cells.visit_beside(i, [&](int neighbour, double, bool) {
+    if (!cells.runs_dry(neighbour))
+      level = std::max(level, depths.at(k, neighbour) + double(cells.bottom[neighbour]));
+  });
+  return std::min(level - double(cells.bottom[i]), cells.height(i));
+}
+
 /// Cells that lack water, with their heads.
 struct LackingCells {
   struct Lacking {
@@ -134,25 +146,29 @@ struct LackingCells {
     std::uint8_t* lacks;
   };
   std::vector<Lacking> cells;
+  bool some_are_due = false;
 
-  void note(const LayerStack& layers, int i, const WaterColumn& column, FLOWDATA& flow) {
+  void note(const LayerStack& layers, int i, WaterDepths& depths, FLOWDATA& flow) {
     for (std::size_t k = 0; k < layers.size(); ++k) {
-      if (!column.lacks_water(k)) continue;
+      if (depths.lacks[layers.index(k, i)] == 0) continue;
       std::uint8_t& lacks = flow.layers[k].tables.lacks.data()[i];
-      if (lacks + 1 < WaterTables::MOST_LACKS)
-        ++lacks;
-      else
-        cells.push_back({layers[k].head[i], &lacks});
+      ++lacks;
+      some_are_due = some_are_due || lacks >= WaterTables::MOST_LACKS;
+      cells.push_back({layers[k].head[i], &lacks});
+      depths.at(k, i) = std::max(depths.at(k, i), depth_beside(layers, k, i, depths));
     }
   }
-  /// Where a region wants more than there is, its cells have to go one after another: with each
-  /// that goes, the others get more, and have another turn to find it.
+  /// Where a region wants more than there is, its cells have to go one after another, the lowest
+  /// first: with each that goes, the others get more, and have another turn to find it.
   void dry_the_lowest() {
+    if (!some_are_due) return;
     constexpr std::size_t PART = 4;  // one in so many
     std::sort(cells.begin(), cells.end(),
               [](const Lacking& a, const Lacking& b) { return a.head < b.head; });
     for (std::size_t n = 0; n < cells.size(); ++n)
-      *cells[n].lacks = WaterTables::MOST_LACKS - (PART * n < cells.size() ? 0 : 2);
+      *cells[n].lacks = PART * n < cells.size()
+                            ? WaterTables::MOST_LACKS
+                            : std::min<std::uint8_t>(*cells[n].lacks, WaterTables::MOST_LACKS - 2);
   }
 };
 
@@ -233,11 +249,11 @@ WaterDepths find_depths(const LayerStack& layers, const ColumnSettings& now, FLO
   for (const auto& [head, i] : columns) {
     dry_above_dry_ground(layers, i, flow);
     column.balance(i);
-    lacking.note(layers, i, column, flow);
   }
   // At first wells don't know how to share their rates, and could empty a cell that stores nothing.
   if (!flow.is_steady || flow.times_formed > 1)
     balance_with_neighbours(layers, flow, columns, column, depths);
+  for (const auto& [head, i] : columns) lacking.note(layers, i, depths, flow);
   lacking.dry_the_lowest();
   if (flow.times_formed > LONG)
     for (const auto& [head, i] : columns) calm(i, layers, flow, depths);
