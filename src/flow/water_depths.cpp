@@ -172,29 +172,55 @@ struct LackingCells {
   }
 };
 
+/// How the levels of columns move from turn to turn. Those of a pool rise together, each time by a
+/// little: the last two ways tell how far that will go.
+class Movement {
+ public:
+  explicit Movement(const WaterDepths& depths) : last_(depths.values), way_(last_.size()) {}
+  double last(std::size_t cell) const { return last_[cell]; }
+  void follow(std::size_t cell, double depth) {
+    way_[cell] = depth - last_[cell];
+    last_[cell] = depth;
+  }
+  /// The same, and where the cell will come to rest.
+  double rest(std::size_t cell, double depth) {
+    constexpr double SLOW = 0.3, MOST = 50;  // the ratio of two ways; ways
+    const double before = way_[cell], way = depth - last_[cell];
+    follow(cell, depth);
+    const double ratio = way / before;
+    if (!(ratio > SLOW && ratio < 1)) return depth;
+    last_[cell] = std::max(depth + way * std::min(ratio / (1 - ratio), MOST), 0.5 * (depth - way));
+    return last_[cell];
+  }
+
+ private:
+  std::vector<double> last_, way_;
+};
+
 /// Each column has its turn again while one beside it moves.
 void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, const Columns& columns,
                              WaterColumn& column, WaterDepths& depths) {
   constexpr int MOST_TURNS = 30, LATE_TURNS = 3;  // more turns take more time than they save
+  constexpr int LEAP = 5;                         // turns; 3 to 8 do as well
   // That a column at rest may move, as a part of its heights. Storage forgives a little at first.
   // Without any, the solver makes more of what is left, in the end even of the thinnest water's.
   const bool is_late = flow.times_formed > SOME, is_precise = flow.is_steady && is_late;
   const double part = is_precise ? 1E-7 : flow.is_steady || is_late ? 1E-6 : 1E-4;
   const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
   std::vector<std::uint8_t> waits = depths.is_found;
-  std::vector<double> before(layers.size());
+  Movement movement(depths);
   bool some_wait = true;
-  for (int turn = 0; turn < turns && some_wait; ++turn) {
+  for (int turn = 1; turn <= turns && some_wait; ++turn) {
     some_wait = false;
     for (const auto& [head, i] : columns) {
       if (std::exchange(waits[std::size_t(i)], std::uint8_t(0)) == 0) continue;
-      for (std::size_t k = 0; k < layers.size(); ++k) before[k] = depths.at(k, i);
       column.balance(i);
       for (std::size_t k = 0; k < layers.size(); ++k) {
         const LayerCells& cells = layers[k];
+        const double before = movement.last(layers.index(k, i));
         double size = cells.height(i);
-        if (is_precise) size = std::min(size, std::fabs(before[k]));
-        if (std::fabs(depths.at(k, i) - before[k]) <= part * size) continue;
+        if (is_precise) size = std::min(size, std::fabs(before));
+        if (std::fabs(depths.at(k, i) - before) <= part * size) continue;
         cells.visit_beside(i, [&](int neighbour, double, bool) {
           if (!depths.has(neighbour)) return;
           waits[std::size_t(neighbour)] = 1;
@@ -202,6 +228,19 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
         });
       }
     }
+    const bool leaps = some_wait && turn < turns && turn % LEAP == 0;
+    for (const auto& [head, i] : columns)
+      for (std::size_t k = 0; k < layers.size(); ++k) {
+        double& depth = depths.at(k, i);
+        const std::size_t cell = layers.index(k, i);
+        if (!leaps || layers[k].water == nullptr) {
+          movement.follow(cell, depth);
+          continue;
+        }
+        const double rest = movement.rest(cell, depth);
+        if (rest != depth) waits[std::size_t(i)] = 1;
+        depth = rest;
+      }
   }
 }
 
