@@ -92,7 +92,9 @@ void allocate_properties(const GRIDDATA& grid, bool wetting, BCFDATA& bcf) {
   };
   bcf.COLROWANI.allocate(grid.NLAYS);
   bcf.HKCONV.allocate(grid.NCOLS, grid.NROWS, layers_that(follows_head));
-  if (layers_that(follows_head) > 0) bcf.VLEAKWET.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS - 1);
+  // Lakes ask for it, too, where no water table moves.
+  if (wetting || layers_that(follows_head) > 0)
+    bcf.VLEAKWET.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS - 1);
   if (wetting) bcf.WETDRY.allocate(grid.NCOLS, grid.NROWS, layers_that(follows_head));
   if (grid.ITRANSIENT != 0) {
     bcf.PRIMSTOR.allocate(grid.NCOLS, grid.NROWS, grid.NLAYS);

@@ -50,30 +50,41 @@ std::string lake_map(std::size_t lakes) {
 // Each lake gets 1: rain, runoff, a negative withdrawal, or half of it as rain and the other half
 // as runoff of all rain. It passes the bed and half the cell beneath, a conductance of 100 / 5.
 // From there 10 lead to the specified head, as long as the head reaches the bed; below, water
-// falls.
+// falls. With leakances half a cell conducts twice what the way from middle to middle does.
 TEST(Lakes, FindTheirSteadyStageWhateverTheBed) {
   const std::vector<double> leakances{1E-4, 0.1, 10, 1E5};
   const std::string rates = "0.01 0 0 0\n0 0 1 0\n0 0 0 -1\n0.005 0 -1 0\n";
-  for (const double bottom : {0.0, 1500.0})
-    for (const double start : {11.0, 300.0}) {
-      Model model(lake_rows(leakances.size(), bottom, {"1 1 1 SS"}));
+  const struct {
+    double bottom, start;
+    bool has_leakances;
+  } cases[] = {{0, 11, false},     {0, 300, false},  {1500, 11, false},
+               {1500, 300, false}, {1500, 11, true}, {1500, 300, true}};
+  for (const auto& [bottom, start, has_leakances] : cases) {
+    SCOPED_TRACE(number(bottom) + ' ' + number(start) + (has_leakances ? " BCF6" : " LPF"));
+    Model model(lake_rows(leakances.size(), bottom, {"1 1 1 SS"}));
+    if (has_leakances) {
+      model.package("BCF6",
+                    "50 -888 1 1 1 0\n0 0\nCONSTANT 1\nCONSTANT 10\nCONSTANT 0.1\nCONSTANT 10\n");
+      model.package("PCG", "50 30 1\n1e-8 1e-8 1 0 0 0 1\n");
+    } else {
       model.add_flow_and_solver();
-      std::string file = "4 50\n1 100 0.0001\n";
-      std::vector<std::string> beds;
-      for (const double leakance : leakances) {
-        file += number(bottom + start) + " 0 9999\n";
-        beds.push_back(number(leakance) + " 0");
-      }
-      file += "1 0 0\n" + lake_map(leakances.size()) + rows(beds, "0 0") + "CONSTANT 0\n0\n";
-      model.package("LAK", file + rates);
-      model.run_well();
-      for (std::size_t i = 0; i < leakances.size(); ++i) {
-        const double stage = bottom + 10 + 1 / (leakances[i] * 100) + 1 / 20.0;
-        EXPECT_NEAR(model.heads()[4 * i], stage, 1e-6 * stage) << bottom << ' ' << leakances[i];
-      }
-      EXPECT_NEAR(model.budget("LAKE  SEEPAGE").in, 4, 1e-4);
-      EXPECT_NEAR(model.discrepancy(), 0, 0.01);
     }
+    std::string file = "4 50\n1 100 0.0001\n";
+    std::vector<std::string> beds;
+    for (const double leakance : leakances) {
+      file += number(bottom + start) + " 0 9999\n";
+      beds.push_back(number(leakance) + " 0");
+    }
+    file += "1 0 0\n" + lake_map(leakances.size()) + rows(beds, "0 0") + "CONSTANT 0\n0\n";
+    model.package("LAK", file + rates);
+    model.run_well();
+    for (std::size_t i = 0; i < leakances.size(); ++i) {
+      const double stage = bottom + 10 + 1 / (leakances[i] * 100) + 1 / 20.0;
+      EXPECT_NEAR(model.heads()[4 * i], stage, 1e-6 * stage) << leakances[i];
+    }
+    EXPECT_NEAR(model.budget("LAKE  SEEPAGE").in, 4, 1e-4);
+    EXPECT_NEAR(model.discrepancy(), 0, 0.01);
+  }
 }
 
 // The drain lies where heads begin, so that at first nothing holds them. In the end 10 flow to it,
