@@ -69,15 +69,16 @@ void number_cells(BoundaryList& list) {
   }
 }
 
-/// Whether a drain lies clearly below its cell: rounded elevations may do so by a little. Where the
-/// ground is given by its transmissivity, elevations may stand for nothing.
-bool lies_too_low(double drain, int number) {
+/// Whether a drain or a river lies clearly below its cell, and so dries it: rounded elevations may
+/// do so by a little. Where the ground is given by its transmissivity, elevations may stand for
+/// nothing.
+bool lies_too_low(double level, int number) {
   constexpr double ROUNDING = 0.1;  // of the cell's height
   const GRIDDATA& grid = current<GRIDDATA>();
   const auto [layer, row, column] = grid.cell_at(number);
   if (flow_data() == nullptr || flow_data()->layer(layer).conductivity.empty()) return false;
   const auto bottom = double(grid.bottom(layer)(column, row));
-  return drain < bottom - ROUNDING * (double(grid.top(layer)(column, row)) - bottom);
+  return level < bottom - ROUNDING * (double(grid.top(layer)(column, row)) - bottom);
 }
 
 /// Looks for values that no boundary has. They stay: some models use them on purpose.
@@ -86,14 +87,16 @@ void check_values(const ListKind& kind, BoundaryList& list) {
   const View1<const int> IBOUND = current<GRIDDATA>().IBOUND.flat();
   OddCells negative(std::string(kind.count) + " WITH A NEGATIVE CONDUCTANCE"),
       above("RIVERBEDS ABOVE THE STAGE OF THEIR RIVER"),
-      low("DRAINS BELOW THE BOTTOM OF THEIR CELL (IS IT A DEPTH, NOT AN ELEVATION?)");
+      low(std::string(kind.has_bed ? "RIVER STAGES" : "DRAINS") +
+          " BELOW THE BOTTOM OF THEIR CELL (IS IT A DEPTH, NOT AN ELEVATION?)");
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l);
     const float* const values = list.values(l);  // level, conductance, and a river's bottom
     if (IBOUND(cell) == 0) continue;
     if (values[1] < 0) negative.note(cell);
     if (kind.has_bed && values[2] > values[0]) above.note(cell);
-    if (kind.only_takes_water && values[1] > 0 && lies_too_low(double(values[0]), cell))
+    if ((kind.only_takes_water || kind.has_bed) && values[1] > 0 &&
+        lies_too_low(double(values[0]), cell))
       low.note(cell);
   }
   negative.warn();

@@ -63,7 +63,7 @@ struct BoundaryList {
   int NPLIST = 0;    ///< number of parameters
   int IPARBEG = 1;   ///< first entry that belongs to a parameter's definition
   int NNONPAR = 0;   ///< active entries that come from no parameter
-  int too_low = 0;   ///< drains below their cells that a warning has counted
+  int too_low = 0;   ///< drains or rivers below their cells that a warning has counted
   std::vector<std::string> AUXNAMES;
   int dropped_names = 0;  ///< beyond the most auxiliary values
   Array2<float> entries;  ///< (value, entry): layer, row, column, own values, auxiliary values

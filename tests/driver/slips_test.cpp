@@ -122,6 +122,10 @@ TEST(Slips, InManyCellsAreToldOnce) {
       {"DRN", "2 0\n2\n1 1 2 -1.05 1\n1 1 3 -3 1\n",
        "BELOW THE BOTTOM OF THEIR CELL (IS IT A DEPTH, NOT AN ELEVATION?): 1" + first +
            "1, COLUMN 3"},
+      // the same for rivers: one with its bed alone below the cell, one without a conductance
+      {"RIV", "3 0\n3\n1 1 2 -0.5 1 -2\n1 1 3 -2.5 1 -3\n1 2 2 -2.5 0 -3\n",
+       "RIVER STAGES BELOW THE BOTTOM OF THEIR CELL (IS IT A DEPTH, NOT AN ELEVATION?): 1" + first +
+           "1, COLUMN 3"},
       // by two ways of conductance 1 and 0.5 the well draws the head down to -4, in a layer of 1 m
       {"WEL", "1 0\n1\n1 1 2 -6\n",
        "CONFINED CELLS WITH HEADS FAR BELOW THEIR BOTTOM, WHERE NO WATER CAN BE: 2" + first},
