@@ -284,8 +284,10 @@ bool is_settled(int KPERIOD, int KITERNO, int last) {
   const Imbalance rest = largest_imbalance(KPERIOD, last, last_iteration);
   if (rest.is_at_rest() || (last_iteration && rest.share <= Imbalance::AT_REST)) return true;
   if (!last_iteration) return false;
-  const std::string report = joined(rest.place, " IS OFF BY", general(100 * rest.share, 10, 3),
-                                    " PERCENT OF ITS WATER AFTER THE LAST ITERATION");
+  const std::string fault =
+      !rest.fault.empty() ? rest.fault
+                          : "IS OFF BY " + general(100 * rest.share, 3) + " PERCENT OF ITS WATER";
+  const std::string report = joined(rest.place, " ", fault, " AFTER THE LAST ITERATION");
   list_line();
   list_warning(rest.share > Imbalance::WRONG ? " NOT CONVERGED: " : " WARNING: ", report);
   current<BASDATA>().not_converged = " " + report;

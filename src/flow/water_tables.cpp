@@ -82,6 +82,16 @@ int first_unsettled(const GRIDDATA& grid, const LayerCells& cells, bool is_stead
   return i;
 }
 
+/// Tells what keeps such a cell from rest. None waits to be wetted after the last iteration.
+Imbalance unsettled_cell(const GRIDDATA& grid, const LayerCells& cells, int i) {
+  const std::string place = cell_text(grid, (cells.layer.number - 1) * cells.count + i + 1);
+  if (cells.IBOUND[i] == 0) return {1, "THE DRY CELL IN " + place};
+  const bool swings = cells.water[i] > cells.film(i);
+  return {1, "THE HEAD IN " + place, Imbalance::AT_REST,
+          (swings ? "SWINGS FROM " + general(cells.water[i], 3) + " ABOVE TO " : "HAS FALLEN ") +
+              general(-cells.depth(i), 3) + " BELOW THE BOTTOM OF ITS CELL"};
+}
+
 /// Water thinner than this part of a cell's height, or of a tenth of its width if that is less.
 /// That changes results, though hardly: it is how deep drained ground stands.
 void choose_films(const GRIDDATA& grid, FlowLayer& layer) {
@@ -161,8 +171,7 @@ Imbalance water_table_imbalance(int last, int GRIDNUM) {
     if (layer.tables.water.empty()) continue;
     const LayerCells cells(grid, layer);
     const int i = first_unsettled(grid, cells, flow.is_steady, has_turn_left(flow, last));
-    if (i < cells.count)
-      return {1, "THE WATER IN " + cell_text(grid, (layer.number - 1) * cells.count + i + 1)};
+    if (i < cells.count) return unsettled_cell(grid, cells, i);
   }
   return {};
 }

@@ -14,6 +14,7 @@ struct Imbalance {
   double share = 0;   ///< of the water that passes, by which the flows or their balance are off
   std::string place;  ///< where that is, such as "LAKE 3"
   double at_rest = AT_REST;  ///< the greatest share with which the step may end
+  std::string fault = {};    ///< what is wrong there, when a share would tell nothing
 
   bool is_at_rest() const { return share <= at_rest; }
   /// Whether this one needs more iterations than the other.

@@ -206,6 +206,13 @@ Field exponent_unscaled(double value, int width, int digits) {
   return field(put_exponent_unscaled, value, width, digits);
 }
 
+std::string general(double value, int digits) {
+  constexpr int EXPONENT_FORM = 7;  // sign, first digit, point and exponent
+  const Field padded = general(value, digits + EXPONENT_FORM, digits);
+  const std::string_view number = trimmed(padded);
+  return std::string(number.substr(number.find_first_not_of(' ')));
+}
+
 std::string text(std::string_view value, std::size_t width) {
   std::string result(value.substr(0, width));
   result.resize(width, ' ');

@@ -47,6 +47,8 @@ Field general(double value, int width, int digits);
 Field general_unscaled(double value, int width, int digits);
 Field exponent(double value, int width, int digits);
 Field exponent_unscaled(double value, int width, int digits);
+/// The number alone, as it stands in a sentence.
+std::string general(double value, int digits);
 /// The text cut or filled with blanks to this width.
 std::string text(std::string_view value, std::size_t width);
 std::string text_at_right(std::string_view value, std::size_t width);  ///< with the blanks first

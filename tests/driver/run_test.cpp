@@ -313,6 +313,25 @@ TEST(Run, AdvisesWhatFitsTheFailure) {
     }
 }
 
+// Wells of 60 draw the water down by 3 in a day, where 2 stand on the bottom: 60 / (100 x 0.2).
+TEST(Run, TellsOfHeadsBelowTheirCells) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.delr = grid.delc = 10;
+  grid.top = 10;
+  grid.bottoms = {0};
+  grid.heads = "CONSTANT 2";
+  grid.periods = {"1 1 1 TR"};
+  Model model(grid);
+  model.package("LPF",
+                "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 0\nCONSTANT 0.2\n");
+  model.package("WEL", "2 0\n2\n1 1 1 -60\n1 1 2 -60\n");
+  model.package("PCG", "2 50 1\n9 9 1 0 0 0 1\n");
+  EXPECT_EQ(model.run(), 1);
+  EXPECT_THAT(model.read("console"), HasSubstr("THE HEAD IN LAYER 1, ROW 1, COLUMN 1 HAS FALLEN "
+                                               "1.00 BELOW THE BOTTOM OF ITS CELL AFTER"));
+}
+
 TEST(Run, TellsWhyASteadyWellFindsNoWater) {
   ModelGrid grid;
   grid.columns = 5;
