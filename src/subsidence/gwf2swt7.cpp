@@ -34,9 +34,32 @@ void add_weights(SWTDATA& swt, const GRIDDATA& grid, int last_layer) {
   }
 }
 
-[[noreturn]] void stop_at_negative_stress(const Cell& cell) {
-  stop_run("NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):", integer(cell.row, 5),
-           integer(cell.column, 5), integer(cell.layer, 5), "\n   ABORTING...");
+/// A fault that ends the run, told for the first cell that has it.
+class FaultyCells {
+ public:
+  template <class... Pieces>
+  void note(const GRIDDATA& grid, int cell, double stress, const Pieces&... fault) {
+    if (++count_ == 1)
+      first_ = joined(fault..., "\n STRESS = ", general(stress, 5),
+                      ", HEAD = ", general(grid.HNEW.flat()(cell), 5));
+  }
+  void stop_if_any() const {
+    if (count_ == 1) stop_run(first_);
+    if (count_ > 1)
+      stop_run(first_, "\n THE SAME HOLDS FOR ", integer(count_ - 1), " FURTHER CELLS");
+  }
+
+ private:
+  int count_ = 0;
+  std::string first_;
+};
+
+void note_negative_stress(const GRIDDATA& grid, int number, double stress, FaultyCells& negative) {
+  const Cell cell = grid.cell_at(number);
+  negative.note(grid, number, stress,
+                "NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):", integer(cell.row, 5),
+                integer(cell.column, 5), integer(cell.layer, 5),
+                "\n   ABORTING...\n THE WATER PRESSES HARDER THAN THE GROUND ABOVE IT WEIGHS");
 }
 
 /// What turns the coefficients of a cell's beds into storages: their wet part, if only that counts,
@@ -130,7 +153,7 @@ void finish_system(SWTDATA& swt, const GRIDDATA& grid, int system, double DELT,
 }
 
 /// Takes a layer's stresses under the weights that are known.
-void take_layer_stresses(SWTDATA& swt, const GRIDDATA& grid, int layer) {
+void take_layer_stresses(SWTDATA& swt, const GRIDDATA& grid, int layer, FaultyCells& negative) {
   const std::ptrdiff_t columns = swt.WTSATSG.size(), first = (layer - 1) * columns;
   const BedCells cells(grid, layer);
   const double* const weight = swt.WTGEOSTR.slice(layer).data();
@@ -138,7 +161,7 @@ void take_layer_stresses(SWTDATA& swt, const GRIDDATA& grid, int layer) {
   for (std::ptrdiff_t i = 0; i < columns; ++i) {
     stress[i] = cells[i].stress(weight[i]);
     if (stress[i] < 0 && cells.status(i) != 0)
-      stop_at_negative_stress(grid.cell_at(int(first + i) + 1));
+      note_negative_stress(grid, int(first + i) + 1, stress[i], negative);
   }
 }
 
@@ -158,16 +181,20 @@ int last_layer(const SWTDATA& swt) {
 /// these lack is left for the next step, or a slow decline would lose it time and again.
 void take_stresses_of_step(SWTDATA& swt, const GRIDDATA& grid) {
   const int last = last_layer(swt);
-  for (int k = 1; k <= last; ++k) take_layer_stresses(swt, grid, k);
+  FaultyCells negative;
+  for (int k = 1; k <= last; ++k) take_layer_stresses(swt, grid, k, negative);
   add_weights(swt, grid, grid.NLAYS);
-  for (int k = last + 1; k <= grid.NLAYS; ++k) take_layer_stresses(swt, grid, k);
+  for (int k = last + 1; k <= grid.NLAYS; ++k) take_layer_stresses(swt, grid, k, negative);
+  negative.stop_if_any();
 }
 
 }  // namespace
 
 void take_new_stresses(SWTDATA& swt, const GRIDDATA& grid) {
   add_weights(swt, grid, grid.NLAYS);
-  for (int k = 1; k <= grid.NLAYS; ++k) take_layer_stresses(swt, grid, k);
+  FaultyCells negative;
+  for (int k = 1; k <= grid.NLAYS; ++k) take_layer_stresses(swt, grid, k, negative);
+  negative.stop_if_any();
 }
 
 void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
@@ -175,23 +202,25 @@ void check_storages(const SWTDATA& swt, const GRIDDATA& grid) {
   for (int s = 1; s <= swt.WTSYSLAY.size(); ++s) {
     const int layer = swt.WTSYSLAY(s);
     const BedCells cells(grid, layer);
+    FaultyCells faulty;
     for (std::ptrdiff_t i = 0; i < swt.WTSATSG.size(); ++i) {
       const double elastic = double(swt.WTELCOEF.slice(s).data()[i]);
       const double virgin = double(swt.WTINCOEF.slice(s).data()[i]);
       if (cells.status(i) <= 0 || (elastic == 0 && virgin == 0)) continue;
-      const double factor =
-          storage_factor(swt.WTTHKOPT > 0, cells[i], swt.WTEFFOLD.slice(layer).data()[i],
-                         double(swt.WTSATSG.data()[i]));
+      const double stress = swt.WTEFFOLD.slice(layer).data()[i];
+      const auto saturated = double(swt.WTSATSG.data()[i]);
+      const double factor = storage_factor(swt.WTTHKOPT > 0, cells[i], stress, saturated);
       const auto is_sound = [factor](double coefficient) {
         return coefficient * factor >= 0 && std::isfinite(coefficient * factor);
       };
       const int cell = (layer - 1) * int(swt.WTSATSG.size()) + int(i) + 1;
       swapped.note(cell, elastic, virgin);
       if (is_sound(elastic) && is_sound(virgin)) continue;
-      stop_run("THE INTERBEDS OF SYSTEM ", integer(s), " HAVE NO POSSIBLE STORAGE IN ",
-               cell_text(grid, cell),
-               ": CHECK THEIR THICKNESS, VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
+      faulty.note(grid, cell, cells[i].centre_stress(stress, saturated), "THE INTERBEDS OF SYSTEM ",
+                  integer(s), " HAVE NO POSSIBLE STORAGE IN ", cell_text(grid, cell),
+                  ": CHECK THEIR THICKNESS, VOID RATIO AND INDICES AND THE STRESS AT THEIR CENTRE");
     }
+    faulty.stop_if_any();
   }
   swapped.warn();
 }

@@ -94,8 +94,12 @@ TEST_F(InterbedInput, OfSwtIsChecked) {
   const std::vector<std::pair<std::string, std::string>> cases{
       {"0 0 0\n", "NO LAYERS WITH INTERBED STORAGE WERE SPECIFIED"},
       {"0 0 1\n3\n", "IMPROPER LAYER ASSIGNMENT FOR SUB-WT SYSTEM"},
-      {beds("-30", "1", "0.5"), "NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):    1    1    1"},
+      // 10 m of ground weigh 20 and bear 10 m of water: 30 too little, and 20 in the cell below
+      {beds("-40", "1", "0.5"), "NEGATIVE EFFECTIVE STRESS VALUE AT (ROW,COL,LAY):    1    1    1"},
+      {beds("-40", "1", "0.5"), "STRESS = -30.000, HEAD = 0.0000\n THE SAME HOLDS FOR 1 FURTHER"},
       {beds("1", "-1", "0.5"), "SYSTEM 1 HAVE NO POSSIBLE STORAGE IN LAYER 2, ROW 1, COLUMN 1"},
+      // 20 m of ground and 1 on top weigh 41 and bear 20 m of water; 5 m less of each at the centre
+      {beds("1", "-1", "0.5"), "THE STRESS AT THEIR CENTRE\n STRESS = 16.000, HEAD = 0.0000"},
       {beds("1", "1", "-1"), "HAVE NO POSSIBLE STORAGE"}};
   for (const auto& [content, message] : cases) expect_stop(content, message, read);
   grid.BOTELEV(1, 1, 2) = -10;
