@@ -136,6 +136,7 @@ void GWF2DRT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const DRTDATA& drt = select<DRTDATA>(GRIDNUM);
   const BoundaryList& list = drt.DRTLIST;
   FlowReport report(RETURN_DRAINS.term, list.ICBUNIT, KSTEP, KPERIOD);
+  report.drop_margin();
   report.begin_list(list.NACTIVE + drt.NRETURN, list.AUXNAMES);
   for_each_return_drain(
       grid, drt, [&](int l, int cell, double flow, int recipient, double returned) {

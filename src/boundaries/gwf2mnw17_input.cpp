@@ -26,14 +26,28 @@ bool holds(std::string_view text, std::string_view word) {
   return text.find(word) != std::string_view::npos;
 }
 
+/// Standard error and the listing tell where the name stands, and why the file can't be read.
+[[noreturn]] void stop_without_file(const InputLine& line, const std::string& name,
+                                    const std::string& why) {
+  put_line(CONSOLE);
+  put_line(CONSOLE, "  ERROR opening auxillary input file");
+  put_line(CONSOLE);
+  put_line(CONSOLE, "   The file:  ", name.substr(0, 40), " does not exist");
+  put_line(CONSOLE);
+  bad_input(line, "CANNOT OPEN FILE \"", name, "\": ", why);
+}
+
 /// Goes on in the file that the line names behind its colon, up to two blanks.
 void redirect(WellInput& input, const InputLine& line) {
   if (input.redirected) bad_input(line, "AN AUXILIARY FILE OF MULTI-NODE WELLS CANNOT REDIRECT");
   if (is_open(AUXILIARY_UNIT))
     bad_input(line, "AUXILIARY FILES OF MULTI-NODE WELLS NEED UNIT 69, WHICH THE NAME FILE USES");
-  std::string_view name = line.text.substr(line.text.find(':') + 1);
-  name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
-  open_input(AUXILIARY_UNIT, std::string(trimmed(name.substr(0, name.find("  ")))));
+  std::string_view text = line.text.substr(line.text.find(':') + 1);
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  const std::string name(trimmed(text.substr(0, text.find("  "))));
+  const std::string why =
+      open_file(AUXILIARY_UNIT, name, {FileForm::text, FileStatus::old, FileAction::read});
+  if (!why.empty()) stop_without_file(line, name, why);
   input.redirected = true;
 }
 
@@ -431,7 +445,18 @@ Rejected read_wells(MNWDATA& mnw, const GRIDDATA& grid, const BASDATA& bas, int 
   return rejected;
 }
 
-void print_wells(const MNWDATA& mnw, const GRIDDATA& grid) {
+/// The rate that a row is listed with. Wells that go on from the last period, up to the row `kept`,
+/// show all that they took in their last row.
+double listed_rate(const MNWDATA& mnw, int row, int kept) {
+  if (row > kept) return mnw.MNWTAB(row).rate;
+  const MultiNodeWell& well = mnw.well(mnw.MNWTAB(row).well);
+  if (row < std::min(well.last, kept)) return 0;
+  double sum = 0;
+  for (int i = well.first; i <= row; ++i) sum += mnw.MNWTAB(i).rate;
+  return sum;
+}
+
+void print_wells(const MNWDATA& mnw, const GRIDDATA& grid, int kept) {
   list_line();
   list_line(blanks(10), integer(mnw.NMNWNODE, 5), " MNW WELLS");
   list_line("    No.   Lay   Row   Col    Stress   QW param      Rw       Skin    WL Limit    ",
@@ -442,8 +467,8 @@ void print_wells(const MNWDATA& mnw, const GRIDDATA& grid) {
     const Cell cell = grid.cell_at(node.cell);
     const auto value = [](double x) { return general_unscaled(x, 11, 4); };
     list_line(" ", integer(row, 6), integer(cell.layer, 6), integer(cell.row, 6),
-              integer(cell.column, 6), value(node.rate), value(node.quality), value(node.radius),
-              value(node.skin), value(well.limit), value(well.reference),
+              integer(cell.column, 6), value(listed_rate(mnw, row, kept)), value(node.quality),
+              value(node.radius), value(node.skin), value(well.limit), value(well.reference),
               general_unscaled(node.loss, 13, 6), integer(node.group, 10),
               general_unscaled(node.conductance, 13, 6), fixed(100 * well.switch_off, 10, 3),
               fixed(100 * well.switch_on, 10, 3), "  ", well.site);
@@ -492,6 +517,7 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
     mnw.NMNWNODE = 0;
     mnw.wells.clear();
   }
+  const int kept = mnw.NMNWNODE;
   const Rejected rejected = read_wells(mnw, grid, bas, nearest(ITMP.values[0]));
   if (rejected.wells > 0) {
     list_line();
@@ -508,6 +534,6 @@ void GWF2MNW17RP(int KPERIOD, int GRIDNUM) {
   if (mnw.MNWNOPRT != 0)
     list_line(" WELLS WILL NOT BE PRINTED");
   else
-    print_wells(mnw, grid);
+    print_wells(mnw, grid, kept);
   if (bas.TOTTIME == 0) list_sites(mnw, bas);
 }

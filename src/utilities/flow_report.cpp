@@ -25,7 +25,7 @@ void FlowReport::print_heading() {
   if (has_heading_) return;
   has_heading_ = true;
   list_line();
-  list_line(" ", term_, "   PERIOD ", integer(time_.KPERIOD, 4), "   STEP ",
+  list_line(margin_, term_, "   PERIOD ", integer(time_.KPERIOD, 4), "   STEP ",
             integer(time_.KSTEP, 3));
 }
 

@@ -60,6 +60,8 @@ class FlowReport {
   /// Whether this step's flows are due in the listing, or as an array.
   bool listed() const { return output_ == Output::listing; }
   bool has_array() const { return array_ != nullptr; }
+  /// The heading begins with the term itself, not with a blank before it.
+  void drop_margin() { margin_ = ""; }
   /// Prints a line about one flow, the first one below a heading.
   template <class... Pieces>
   void list_flow(const Pieces&... pieces) {
@@ -89,6 +91,7 @@ class FlowReport {
   void print_heading();
 
   const char* term_;
+  const char* margin_ = " ";  ///< of the heading
   int unit_;
   StepTime time_;
   Output output_ = Output::none;

@@ -178,6 +178,7 @@ TEST(BoundaryLists, ListTheirFlowsForANegativeUnit) {
   model.package("WEL", "2 -1\n2\n1 1 2 -3\n1 1 1 1\n");
   model.package("RIV", "1 -1\n1\n1 3 2 12 2 9\n");
   model.package("DRN", "1 0\n1\n1 3 2 12 2\n");
+  model.package("DRT", "1 -1 0 0\n1\n1 3 2 12 2\n");
   model.run_well();
   EXPECT_THAT(
       model.listing(),
@@ -185,7 +186,9 @@ TEST(BoundaryLists, ListTheirFlowsForANegativeUnit) {
                 " WELL      1   LAYER   1   ROW     1   COL     2   RATE    -3.00000    \n"));
   EXPECT_THAT(model.listing(), Not(HasSubstr("WELL      2   LAYER")));
   EXPECT_THAT(model.listing(), HasSubstr("COL     2   RATE    1.33333    \n"));
-  EXPECT_THAT(model.listing(), Not(HasSubstr("DRAIN      1   LAYER")));
+  EXPECT_THAT(model.listing(),
+              HasSubstr("\n    DRAINS (DRT)   PERIOD    1   STEP   1\n"
+                        " DRAIN      1   LAYER   1   ROW     3   COL     2   RATE     0.00000"));
 }
 
 class BoundaryInput : public Workbench {};

@@ -465,4 +465,23 @@ TEST(MultiNodeWells, KeepTheirSeriesWhenTheRunStops) {
   }
 }
 
+// Each of two layers that are alike gives half of the 4 that the records ask for in the first one.
+// Once the well goes on beside another one, all of it stands in its last row.
+TEST(MultiNodeWells, AreListedWithWhatTheyTookWhenOthersAreAdded) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.bottoms = {-1, -2};
+  grid.ibound = {"INTERNAL 1 (FREE) 0\n-1 1", "INTERNAL 1 (FREE) 0\n-1 1"};
+  grid.periods.assign(2, "1 1 1 SS");
+  Model model(grid);
+  model.add_flow_and_solver();
+  model.package("MNW1", "3 0\nSKIN\n2\n1 1 2 -4 -1 .1\n2 1 2 0 -1 .1 MN\n1 ADD\n1 1 2 -3\n");
+  model.run_well();
+  const std::string listing = model.listing();
+  const std::string table = listing.substr(listing.rfind("3 MNW WELLS"));
+  EXPECT_THAT(table, testing::HasSubstr("\n      1     1     1     2  0.000     "));
+  EXPECT_THAT(table, testing::HasSubstr("\n      2     2     1     2 -4.000    "));
+  EXPECT_THAT(table, testing::HasSubstr("\n      3     1     1     2 -3.000    "));
+}
+
 }  // namespace

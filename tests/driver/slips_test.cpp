@@ -81,6 +81,9 @@ TEST(Slips, ThatStopTheRunTellTheConsoleWhy) {
       {"FREE", "RCH", "PARAMETER 1\n1 0\nR RCH 1 1\nNONE ALL\n0\n", "When parameters are defined"},
       {"FREE", "HFB6", "0 0 1\n1 1 1 2 3 1\n", "LOCATION DATA OF BARRIER NO.      1"},
       {"FREE", "RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0 0 0\n\n", "THE FILE ENDS BEFORE"},
+      {"FREE", "MNW1", "1 0\nSKIN\nREDIRECT:wells\n",
+       "\n\n  ERROR opening auxillary input file\n\n   The file:  wells does not exist\n\n"},
+      {"FREE", "MNW1", "1 0\nSKIN\nREDIRECT:wells\n", "\"wells\": No such file"},
       {"FREE", "RCH", "1 0\n0\nINTERNAL 1 (FREE) 0\n0 x" + std::string(3000, ' ') + "0\n",
        "\"x\" IS NOT A REAL NUMBER"},
   };
@@ -88,7 +91,7 @@ TEST(Slips, ThatStopTheRunTellTheConsoleWhy) {
     Model model = small_model(options);
     model.package(type, content);
     EXPECT_NE(model.run(), 0);
-    EXPECT_THAT(model.read("errors"), HasSubstr(message));
+    EXPECT_THAT(model.read("console") + model.read("errors"), HasSubstr(message));
   }
 }
 
