@@ -22,7 +22,7 @@ void WaterSources::visit_joined(const Place& place, Visit visit) const {
 }
 
 bool WaterSources::reach(std::size_t layer, int i) {
-  return is_fed(layer, i) || reached({layer, i}) != 0;
+  return is_fed(layer, i) || is_flooded_[index({layer, i})] != 0;
 }
 
 bool WaterSources::is_fed(std::size_t layer, int i) {
@@ -30,45 +30,48 @@ bool WaterSources::is_fed(std::size_t layer, int i) {
     if (layers_.source_level(k, i) > LayerStack::NO_SOURCE) return true;
     if (k == 0 || layers_.down(k - 1, i) == 0) break;
   }
-  if (reached_.empty()) follow_all();
-  return gets_rain_[index({layer, i})] != 0;
+  if (fed_by_.empty()) follow_all();
+  return fed_by(Place{layer, i}) != 0;
 }
 
 /// From the highest source down. What one has flooded needs no other; rain comes last.
 void WaterSources::follow_all() {
-  reached_.resize(layers_.size() * std::size_t(layers_[0].count));
-  gets_rain_.resize(reached_.size());
+  fed_by_.resize(layers_.size() * std::size_t(layers_[0].count));
+  is_flooded_.resize(fed_by_.size());
   std::vector<std::pair<double, Place>> sources;
-  std::vector<Place> rains;
+  std::vector<Place> givers;
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i) {
       const double level = layers_.source_level(k, i);
-      if (level == LayerStack::RAIN)
-        rains.push_back({k, i});
-      else if (level > LayerStack::NO_SOURCE)
+      if (gives({k, i})) givers.push_back({k, i});
+      if (level > LayerStack::NO_SOURCE && level < LayerStack::RAIN)
         sources.push_back({level, {k, i}});
     }
   std::stable_sort(sources.begin(), sources.end(),
                    [](const auto& a, const auto& b) { return a.first > b.first; });
   for (const auto& [level, place] : sources) flood(place, level);
-  for (const Place& place : rains) pour(place);
+  for (const Place& place : givers) pour(place);
   run_down();
 }
 
 /// Water whose surface stands at this level reaches all joined cells with lower bottoms.
 void WaterSources::flood(const Place& source, double level) {
-  if (std::exchange(reached(source), FLOODED) != 0) return;
+  const auto is_new = [&](const Place& place) {
+    return std::exchange(is_flooded_[index(place)], std::uint8_t(1)) == 0;
+  };
+  if (!is_new(source)) return;
   std::vector<Place> front{source};
   while (!front.empty()) {
     const Place place = front.back();
     front.pop_back();
     visit_joined(place, [&](const Place& next, double over) {
-      if (over < level && std::exchange(reached(next), FLOODED) == 0) front.push_back(next);
+      if (over < level && is_new(next)) front.push_back(next);
     });
   }
 }
 
-/// Rain rises until it finds the lowest way out, or to other water.
+/// Rain, and what rivers give, rises until it finds the lowest way out, or to other such water.
+/// Without any it doesn't flow.
 void WaterSources::pour(const Place& source) {
   struct Next {
     double sill;
@@ -77,37 +80,54 @@ void WaterSources::pour(const Place& source) {
   };
   std::priority_queue<Next> front;
   front.push({0, source});
-  const int number = ++rains_;
+  const int number = ++waters_;
+  const std::size_t before = fed_.size();
   while (!front.empty()) {
     const Place place = front.top().place;
     front.pop();
-    gets_rain_[index(place)] = 1;
-    int& reached_by = reached(place);
-    if (reached_by == number) continue;
-    if (reached_by != 0) return;
-    reached_by = number;
-    if (is_outlet(place)) return;
+    int& fed = fed_by(place);
+    if (fed == number) continue;
+    if (fed != 0) return;
+    fed = number;
+    fed_.push_back(place);
+    if (is_outlet(place) && !gives(place)) return;
     visit_joined(place, [&](const Place& next, double over) {
-      if (reached(next) != number) front.push({over, next});
+      if (fed_by(next) != number) front.push({over, next});
     });
   }
+  if (is_rain(source)) return;
+  for (std::size_t n = before; n < fed_.size(); ++n) fed_by(fed_[n]) = 0;
+  fed_.resize(before);
 }
 
-/// From where it has risen to, rain runs down along the bottoms, and over those that it stands
-/// above.
+bool WaterSources::is_rain(const Place& place) const {
+  return layers_.source_level(place.layer, place.cell) == LayerStack::RAIN;
+}
+
+/// Whether rain, a boundary or a specified head lets water into the ground, and more than rounding
+/// would: the head stands lower by a film.
+bool WaterSources::gives(const Place& place) const {
+  const auto [k, i] = place;
+  const LayerCells& cells = layers_[k];
+  if (cells.IBOUND[i] == 0) return false;
+  const double film = cells.water != nullptr ? cells.film(i) : 1E-3;
+  if (cells.IBOUND[i] > 0)
+    return is_rain(place) ||
+           layers_.source_level(k, i) > std::max(cells.head[i], cells.sill(i)) + film;
+  double C_sum = 0;
+  cells.visit_beside(i, [&](int, double C, bool) { C_sum += C; });
+  return layers_.rest(k, i) > C_sum * film;
+}
+
+/// From where it has risen to, water runs down along the bottoms, and over those that it stands
+/// above. What comes to lower ground rises there in its turn.
 void WaterSources::run_down() {
-  std::vector<Place> front;
-  for (std::size_t k = 0; k < layers_.size(); ++k)
-    for (int i = 0; i < layers_[k].count; ++i)
-      if (gets_rain_[index({k, i})] != 0) front.push_back({k, i});
-  while (!front.empty()) {
-    const Place place = front.back();
-    front.pop_back();
+  for (std::size_t n = 0; n < fed_.size(); ++n) {
+    const Place place = fed_[n];
     const LayerCells& cells = layers_[place.layer];
     const double level = std::max(cells.sill(place.cell), cells.head[place.cell]);
     visit_joined(place, [&](const Place& next, double over) {
-      if (over < level && std::exchange(gets_rain_[index(next)], std::uint8_t(1)) == 0)
-        front.push_back(next);
+      if (over < level && fed_by(next) == 0) pour(next);
     });
   }
 }

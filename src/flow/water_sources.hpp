@@ -27,13 +27,15 @@ class WaterSources {
   void visit_joined(const Place& place, Visit visit) const;
   void flood(const Place& source, double level);
   void pour(const Place& source);
+  bool is_rain(const Place& place) const;
+  bool gives(const Place& place) const;
   void run_down();
   std::size_t index(const Place& place) const { return layers_.index(place.layer, place.cell); }
-  int& reached(const Place& place) { return reached_[index(place)]; }
+  int& fed_by(const Place& place) { return fed_by_[index(place)]; }
 
   const LayerStack& layers_;
-  static constexpr int FLOODED = -1;
-  std::vector<int> reached_;  ///< FLOODED, or by which rain, counted from 1; empty until asked
-  int rains_ = 0;
-  std::vector<std::uint8_t> gets_rain_;
+  std::vector<int> fed_by_;  ///< by which water, counted from 1, or 0; empty until asked
+  std::vector<Place> fed_;
+  std::vector<std::uint8_t> is_flooded_;
+  int waters_ = 0;
 };
