@@ -34,23 +34,22 @@ bool WaterSources::is_fed(std::size_t layer, int i) {
   return fed_by(Place{layer, i}) != 0;
 }
 
-/// From the highest source down. What one has flooded needs no other; rain comes last.
+/// From the highest source down. What one has flooded needs no other.
 void WaterSources::follow_all() {
   fed_by_.resize(layers_.size() * std::size_t(layers_[0].count));
   is_flooded_.resize(fed_by_.size());
   std::vector<std::pair<double, Place>> sources;
-  std::vector<Place> givers;
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i) {
       const double level = layers_.source_level(k, i);
-      if (gives({k, i})) givers.push_back({k, i});
-      if (level > LayerStack::NO_SOURCE && level < LayerStack::RAIN)
-        sources.push_back({level, {k, i}});
+      if (level > LayerStack::NO_SOURCE) sources.push_back({level, {k, i}});
     }
   std::stable_sort(sources.begin(), sources.end(),
                    [](const auto& a, const auto& b) { return a.first > b.first; });
-  for (const auto& [level, place] : sources) flood(place, level);
-  for (const Place& place : givers) pour(place);
+  for (const auto& [level, place] : sources) {
+    if (level < LayerStack::RAIN) flood(place, level);
+    if (gives(place)) pour(place, level);
+  }
   run_down();
 }
 
@@ -70,9 +69,9 @@ void WaterSources::flood(const Place& source, double level) {
   }
 }
 
-/// Rain, and what rivers give, rises until it finds the lowest way out, or to other such water.
-/// Without any it doesn't flow.
-void WaterSources::pour(const Place& source) {
+/// Rain rises until it finds the lowest way out, or to other water that has found one. What rivers
+/// give rises no higher than they stand, and doesn't flow without a way out.
+void WaterSources::pour(const Place& source, double highest) {
   struct Next {
     double sill;
     Place place;
@@ -89,19 +88,15 @@ void WaterSources::pour(const Place& source) {
     if (fed == number) continue;
     if (fed != 0) return;
     fed = number;
-    fed_.push_back(place);
+    fed_.push_back({place, highest});
     if (is_outlet(place) && !gives(place)) return;
     visit_joined(place, [&](const Place& next, double over) {
-      if (fed_by(next) != number) front.push({over, next});
+      if (over < highest && fed_by(next) != number) front.push({over, next});
     });
   }
-  if (is_rain(source)) return;
-  for (std::size_t n = before; n < fed_.size(); ++n) fed_by(fed_[n]) = 0;
+  if (highest == LayerStack::RAIN) return;
+  for (std::size_t n = before; n < fed_.size(); ++n) fed_by(fed_[n].place) = 0;
   fed_.resize(before);
-}
-
-bool WaterSources::is_rain(const Place& place) const {
-  return layers_.source_level(place.layer, place.cell) == LayerStack::RAIN;
 }
 
 /// Whether rain, a boundary or a specified head lets water into the ground, and more than rounding
@@ -109,11 +104,9 @@ bool WaterSources::is_rain(const Place& place) const {
 bool WaterSources::gives(const Place& place) const {
   const auto [k, i] = place;
   const LayerCells& cells = layers_[k];
-  if (cells.IBOUND[i] == 0) return false;
   const double film = cells.water != nullptr ? cells.film(i) : 1E-3;
   if (cells.IBOUND[i] > 0)
-    return is_rain(place) ||
-           layers_.source_level(k, i) > std::max(cells.head[i], cells.sill(i)) + film;
+    return layers_.source_level(k, i) > std::max(cells.head[i], cells.sill(i)) + film;
   double C_sum = 0;
   cells.visit_beside(i, [&](int, double C, bool) { C_sum += C; });
   return layers_.rest(k, i) > C_sum * film;
@@ -123,11 +116,11 @@ bool WaterSources::gives(const Place& place) const {
 /// above. What comes to lower ground rises there in its turn.
 void WaterSources::run_down() {
   for (std::size_t n = 0; n < fed_.size(); ++n) {
-    const Place place = fed_[n];
+    const auto [place, highest] = fed_[n];
     const LayerCells& cells = layers_[place.layer];
     const double level = std::max(cells.sill(place.cell), cells.head[place.cell]);
-    visit_joined(place, [&](const Place& next, double over) {
-      if (over < level && fed_by(next) == 0) pour(next);
+    visit_joined(place, [&, most = highest](const Place& next, double over) {
+      if (over < level && fed_by(next) == 0) pour(next, most);
     });
   }
 }

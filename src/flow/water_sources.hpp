@@ -26,8 +26,7 @@ class WaterSources {
   template <class Visit>
   void visit_joined(const Place& place, Visit visit) const;
   void flood(const Place& source, double level);
-  void pour(const Place& source);
-  bool is_rain(const Place& place) const;
+  void pour(const Place& source, double highest);
   bool gives(const Place& place) const;
   void run_down();
   std::size_t index(const Place& place) const { return layers_.index(place.layer, place.cell); }
@@ -35,7 +34,11 @@ class WaterSources {
 
   const LayerStack& layers_;
   std::vector<int> fed_by_;  ///< by which water, counted from 1, or 0; empty until asked
-  std::vector<Place> fed_;
+  struct Fed {
+    Place place;
+    double highest;  ///< that its water can rise to
+  };
+  std::vector<Fed> fed_;
   std::vector<std::uint8_t> is_flooded_;
   int waters_ = 0;
 };
