@@ -116,7 +116,8 @@ void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer) 
     make_room(tables.film, tables.water, tables.way, tables.lacks, tables.wetted);
     if (flow.is_balanced.empty()) make_room(flow.is_balanced, flow.part);
     choose_films(grid, layer);
-    if (grid.active(EVT) || grid.active(ETS)) make_room(tables.uptake);
+    if (grid.active(EVT) || grid.active(ETS) || grid.active(UZF) || grid.active(ZOR))
+      make_room(tables.uptake);
   }
   if (layer.number == 1 || !(layer.free_fall || flow.layer(layer.number - 1).rebuilt)) return;
   make_room(tables.fall, tables.joined);
