@@ -80,7 +80,7 @@ Array2<int> top_layers(const GRIDDATA& grid) {
   return layers;
 }
 
-void find_highest_cells(const GRIDDATA& grid, View2<int> layers, bool name_specified_heads) {
+void find_highest_cells(const GRIDDATA& grid, View2<int> layers) {
   const std::ptrdiff_t columns = layers.size();
   for (std::ptrdiff_t column = 0; column < columns; ++column) {
     const int* IBOUND = grid.IBOUND.data() + column;
@@ -89,6 +89,6 @@ void find_highest_cells(const GRIDDATA& grid, View2<int> layers, bool name_speci
       IBOUND += columns;
       ++layer;
     }
-    layers.data()[column] = *IBOUND > 0 || (*IBOUND < 0 && name_specified_heads) ? layer : 1;
+    layers.data()[column] = *IBOUND > 0 ? layer : 1;
   }
 }

@@ -45,10 +45,9 @@ void check_layers(View2<const int> layers, std::string_view name, int lowest, in
 
 /// Layer 1 in every column.
 Array2<int> top_layers(const GRIDDATA& grid);
-/// Finds the highest cell of each column that is not inactive. A specified head ends the search,
-/// and no water passes it: `name_specified_heads` tells whether its layer is named or 1, as for
-/// columns without any such cell.
-void find_highest_cells(const GRIDDATA& grid, View2<int> layers, bool name_specified_heads);
+/// Finds the highest cell of each column that is not inactive. No water passes a specified head:
+/// such columns name layer 1, as those without any such cell do.
+void find_highest_cells(const GRIDDATA& grid, View2<int> layers);
 
 /// Calls action(column, cell) for each column whose cell has a variable head. Columns and cells are
 /// numbered from 1 in storage order.

@@ -87,8 +87,8 @@ void add_evapotranspiration(GRIDDATA& grid, Data& data, View2<const int> layers,
       term = {slope, slope * (surface - depth)};
       flooded.lines.push_back({column, cell, term});
     }
-    RootedCell rooted(grid, column, cell);
-    rooted.note(term, head);
+    const RootedCell rooted(grid, column, cell);
+    rooted.note(-term.flow(head), term);
     add_term(grid, cell, rooted.limited(term, head));
   });
 }

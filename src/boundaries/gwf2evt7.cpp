@@ -1,5 +1,6 @@
 #include "boundaries/gwf2evt7.hpp"
 
+#include <algorithm>
 #include <vector>
 
 #include "boundaries/areal.hpp"
@@ -19,9 +20,13 @@ constexpr ArealArray SURFACE{"SURF", "              ET SURFACE"};
 constexpr ArealArray DEPTH{"EXDP", "        EXTINCTION DEPTH"};
 constexpr ArealArray LAYERS{"IEVT", "          ET LAYER INDEX"};
 
-/// Cells may have dried or been wetted since the last iteration.
+/// Cells may have drained or filled since the last iteration.
 void choose_cells(const GRIDDATA& grid, EVTDATA& evt) {
-  if (evt.NEVTOP == highest_active) find_highest_cells(grid, evt.IEVT, true);
+  if (evt.NEVTOP != highest_active) return;
+  for (int column = 1; column <= int(evt.IEVT.size()); ++column) {
+    int& layer = evt.IEVT.data()[column - 1];
+    layer = std::max(rooted_layer(grid, column, layer), 1);
+  }
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ constexpr ArealArray LAYERS{"IRCH", "    RECHARGE LAYER INDEX"};
 
 /// Cells may have dried or been wetted since the last iteration.
 void choose_cells(const GRIDDATA& grid, RCHDATA& rch) {
-  if (rch.NRCHOP == highest_active) find_highest_cells(grid, rch.IRCH, false);
+  if (rch.NRCHOP == highest_active) find_highest_cells(grid, rch.IRCH);
 }
 
 /// Rain on a dry cell is lost, though the highest cell with water beneath could have it.

@@ -24,7 +24,7 @@ struct RESDATA {
 /// Calls action(cell, term) for each cell that a reservoir floods.
 template <class Action>
 void for_each_flooded_cell(const GRIDDATA& grid, RESDATA& res, Action action) {
-  if (res.RESOPT == highest_active) find_highest_cells(grid, res.RESLAY, false);
+  if (res.RESOPT == highest_active) find_highest_cells(grid, res.RESLAY);
   for_each_active_column(grid, res.RESLAY, [&](int column, int cell) {
     const int i = column - 1, reservoir = res.RESLOC.data()[i];
     if (reservoir < 1 || reservoir > res.NRESV) return;

@@ -8,14 +8,15 @@
 #include "flow/flowdata.hpp"
 #include "utilities/boundary_term.hpp"
 
-/// What roots find in a cell. Cells and columns are numbered from 1 in storage order.
+/// What roots find in a cell, or without one (0). Cells and columns are numbered from 1 in storage
+/// order.
 struct RootedCell {
   double part = 1;  ///< of their usual water that they get
   double bottom = 0;
   float* uptake = nullptr;  ///< in layers with a water table
 
   RootedCell(const GRIDDATA& grid, int column, int cell) {
-    if (flow_data() == nullptr || flow_data()->is_steady) return;
+    if (cell == 0 || flow_data() == nullptr || flow_data()->is_steady) return;
     const int layer = (cell - column) / (grid.NCOLS * grid.NROWS) + 1, i = column - 1;
     WaterTables& tables = flow_data()->layer(layer).tables;
     if (tables.film.empty()) return;
@@ -27,9 +28,30 @@ struct RootedCell {
   BoundaryTerm limited(const BoundaryTerm& term, double head) const {
     return part < 1 ? BoundaryTerm{0, part * term.flow(head)} : term;
   }
-  /// Notes what they would take from a whole film.
-  void note(const BoundaryTerm& term, double head) {
-    const double taken = uptake != nullptr ? -term.flow(part < 1 ? head : bottom) : 0;
-    if (taken > 0) *uptake += float(taken);
+  /// Notes what roots would take from a whole film. While there is more than that, it is what
+  /// `term` in the cell's equation would take from an empty one.
+  void note(double from_film, const BoundaryTerm& term) const {
+    const double taken = part < 1 ? from_film : -term.flow(bottom);
+    if (uptake != nullptr && taken > 0) *uptake += float(taken);
   }
 };
+
+/// The layer whose water the roots of a column drink: the highest one with more than a film, or the
+/// highest active one if none has more. A specified head ends the search; 0 without any cell.
+/// `last` is where they drank before. Their thirst can drain a cell that fills again without it, so
+/// that after some iterations they only go down.
+inline int rooted_layer(const GRIDDATA& grid, int column, int last) {
+  constexpr int SOME = 5;  // iterations; none does as well
+  const FLOWDATA* const flow = flow_data();
+  const int columns = grid.NCOLS * grid.NROWS;
+  int highest = 0;
+  for (int layer = 1; layer <= grid.NLAYS; ++layer) {
+    const int cell = (layer - 1) * columns + column, IBOUND = grid.IBOUND.data()[cell - 1];
+    if (IBOUND == 0) continue;
+    if (highest == 0) highest = layer;
+    if (IBOUND < 0 || flow == nullptr || flow->is_steady) break;
+    const bool stays_left = flow->times_formed > SOME && layer < last;
+    if (!stays_left && RootedCell(grid, column, cell).part == 1) return layer;
+  }
+  return highest;
+}

@@ -43,16 +43,18 @@ void list_lost_columns(const GRIDDATA& grid, const UZFDATA& uzf) {
 
 // --- Cell-by-cell records ---
 
-/// Puts a value for each column into BUFF, at the cell that receives the column's water, and
-/// returns the layers of these cells. Columns outside the unsaturated zone name the layer
-/// `outside`.
+/// Puts a value for each column into BUFF, at the cell that receives the column's water or feeds
+/// its roots, and returns the layers of these cells. Columns outside the unsaturated zone name the
+/// layer `outside`.
 template <class Value>
-Array2<int> fill_buffer(GRIDDATA& grid, const UZFDATA& uzf, int outside, Value value) {
+Array2<int> fill_buffer(GRIDDATA& grid, const UZFDATA& uzf, int outside, bool of_roots,
+                        Value value) {
   std::fill(grid.BUFF.begin(), grid.BUFF.end(), 0.0F);
   Array2<int> layers(grid.NCOLS, grid.NROWS);
   std::fill(layers.begin(), layers.end(), outside);
   for (const UzfColumn& column : uzf.columns) {
-    const int cell = receiving_cell(grid, uzf, column);
+    int cell = receiving_cell(grid, uzf, column);
+    if (cell > 0 && of_roots) cell = rooted_cell(grid, column);
     layers.flat()(column.number) = cell > 0 ? grid.cell_at(cell).layer : 1;
     if (cell > 0) grid.BUFF.flat()(cell) = float(value(column.flows));
   }
@@ -70,7 +72,7 @@ void save_records(GRIDDATA& grid, const UZFDATA& uzf, const StepTime& time, int 
   };
   // A negative unit asks for what roots take from the soil as well.
   const auto fill_et = [&](int unit) {
-    return fill_buffer(grid, uzf, 1, [unit](const SoilWater& flows) {
+    return fill_buffer(grid, uzf, 1, true, [unit](const SoilWater& flows) {
       return -flows.ground_water_uptake - (unit < 0 ? flows.uptake : 0);
     });
   };
@@ -80,7 +82,7 @@ void save_records(GRIDDATA& grid, const UZFDATA& uzf, const StepTime& time, int 
     save_full(uzf.IUZFCBU1 < 0 ? ALL_ET : GROUND_WATER_ET);
   }
   const auto save = [&](const char* term, bool in_compact_form, auto value) {
-    const Array2<int> layers = fill_buffer(grid, uzf, grid.NLAYS, value);
+    const Array2<int> layers = fill_buffer(grid, uzf, grid.NLAYS, false, value);
     save_full(term);
     if (in_compact_form) save_compact(term, layers);
   };

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "boundaries/areal.hpp"
+#include "flow/rooted_cell.hpp"
 #include "streams/gwf2sfr7.hpp"
 #include "unsaturated/gwf2uzf1.hpp"
 #include "utilities/file_types.hpp"
@@ -80,7 +81,7 @@ void add_last_seepage(const UZFDATA& uzf, const UzfColumn& column, ColumnTop& to
 /// others exchange nothing.
 template <class Action>
 void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
-  if (uzf.NUZTOP == highest_active) find_highest_cells(grid, uzf.UZFRCHLAY, false);
+  if (uzf.NUZTOP == highest_active) find_highest_cells(grid, uzf.UZFRCHLAY);
   const LAKDATA* const lak = grid.active(LAK) ? &current<LAKDATA>() : nullptr;
   for (UzfColumn& column : uzf.columns) {
     const int cell = receiving_cell(grid, uzf, column);
@@ -95,6 +96,10 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
           is_covered ? top_under_lake(grid, uzf, column.number, bed) : top_of(uzf, column);
       if (bed > 0 && !is_covered) add_last_seepage(uzf, column, top);
       top.cell_top = double(grid.top(layer).flat()(column.number));
+      column.root_layer = uzf.NUZTOP == highest_active
+                              ? rooted_layer(grid, column.number, column.root_layer)
+                              : layer;
+      top.film = column.root_layer == layer ? RootedCell(grid, column.number, cell).part : 0;
       action(column, cell, top);
     }
     uzf.UZFREJECT.flat()(column.number) = float(column.flows.rejected);
@@ -141,6 +146,10 @@ int receiving_cell(const GRIDDATA& grid, const UZFDATA& uzf, const UzfColumn& co
   return grid.IBOUND.flat()(cell) > 0 ? cell : 0;
 }
 
+int rooted_cell(const GRIDDATA& grid, const UzfColumn& column) {
+  return (column.root_layer - 1) * grid.NCOLS * grid.NROWS + column.number;
+}
+
 SoilColumns columns_for_lakes(int GRIDNUM) {
   if (!exists<UZFDATA>(GRIDNUM)) return {};
   UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
@@ -152,8 +161,15 @@ void GWF2UZF1FORM(int KPERIOD, int GRIDNUM) {
   UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
   uzf.step = step_of(grid, uzf, KPERIOD);
   for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
-    form_term(column, top, uzf.step, grid.HNEW.flat()(cell), grid.CELLDIAG.flat()(cell));
+    const double head = grid.HNEW.flat()(cell);
+    form_term(column, top, uzf.step, head, grid.CELLDIAG.flat()(cell));
     add_term(grid, cell, column.term);
+    const int rooted = rooted_cell(grid, column);
+    const double rooted_head = grid.HNEW.flat()(rooted);
+    const BoundaryTerm wanted = wanted_ground_water(column, top, rooted_head);
+    if (rooted != cell) add_term(grid, rooted, wanted);
+    RootedCell(grid, column.number, rooted)
+        .note(-wanted.flow(rooted_head), rooted == cell ? column.term : wanted);
   });
   SGWF2UZF1RUNOFF(grid, uzf);
 }
@@ -181,6 +197,11 @@ void finish_columns(const GRIDDATA& grid, UZFDATA& uzf, int KPERIOD) {
     const double head = grid.HNEW.flat()(cell);
     exchange(column, top, uzf.step, head);
     finish(column, top, uzf.step, head);
+    if (const int rooted = rooted_cell(grid, column); rooted != cell) {
+      const double rooted_head = grid.HNEW.flat()(rooted);
+      column.flows.ground_water_uptake -=
+          wanted_ground_water(column, top, rooted_head).flow(rooted_head);
+    }
   });
   SGWF2UZF1RUNOFF(grid, uzf);
 }

@@ -343,7 +343,7 @@ void drop_columns(const GRIDDATA& grid, UZFDATA& uzf) {
 
 /// The soil ends at the first water table.
 void start_profiles(const GRIDDATA& grid, UZFDATA& uzf) {
-  if (uzf.NUZTOP == highest_active) find_highest_cells(grid, uzf.UZFRCHLAY, false);
+  if (uzf.NUZTOP == highest_active) find_highest_cells(grid, uzf.UZFRCHLAY);
   for (UzfColumn& column : uzf.columns) {
     const int cell = receiving_cell(grid, uzf, column);
     const int layer = uzf.UZFRCHLAY.flat()(column.number);
@@ -371,7 +371,7 @@ void GWF2UZF1AR(int GRIDNUM) {
   allocate(grid, uzf);
   read_areas(grid, unit, uzf);
   Array2<int> highest = top_layers(grid);
-  find_highest_cells(grid, highest, false);
+  find_highest_cells(grid, highest);
   SoilInput soil;
   read_soil(grid, unit, uzf, soil);
   take_yields(grid, uzf, highest, soil);

@@ -36,11 +36,10 @@ Line seepage(const ColumnTop& top, double head) {
 }
 
 /// What the roots have not found in the soil they take from ground water within their reach.
-Line ground_water_uptake(const ColumnTop& top, double uptake, double head) {
+BoundaryTerm ground_water_uptake(const ColumnTop& top, double uptake, double head) {
   const double rest = top.demand - uptake;
   if (rest <= 0) return {};
-  const BoundaryTerm term = evapotranspiration(rest, top.surface, top.root_depth, head);
-  return {-term.flow(head), term.conductance};
+  return evapotranspiration(rest, top.surface, top.root_depth, head);
 }
 
 void move_profile(UzfColumn& column, const ColumnTop& top, const ColumnStep& step) {
@@ -113,7 +112,9 @@ double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
   } else if (step.delayed) {
     recharge.rate += water_above(column.profile) / step.length;
   }
-  const Line out = seepage(top, head), roots = ground_water_uptake(top, uptake, head);
+  const Line out = seepage(top, head);
+  BoundaryTerm roots = ground_water_uptake(top, uptake, head);
+  if (top.film < 1) roots = {0, top.film * roots.flow(head)};
   SoilWater& flows = column.flows;
   flows.excess = top.excess;
   flows.rejected = column.area * rejected;
@@ -122,8 +123,8 @@ double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
   flows.recharge = column.area * recharge.rate;
   flows.storage_change = 0;
   flows.seepage = column.area * out.rate;
-  flows.ground_water_uptake = column.area * roots.rate;
-  return column.area * (recharge.slope - out.slope - roots.slope);
+  flows.ground_water_uptake = -column.area * roots.flow(head);
+  return column.area * (recharge.slope - out.slope - roots.conductance);
 }
 
 /// Finds the slope by which the solver goes on from a head. Tangents may swing between pieces of
@@ -173,6 +174,11 @@ void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& exact,
   const double largest = column.trials.count < 15 ? 0.99 : 0.8;
   slope = std::min(slope, -largest * CELLDIAG) - 1E-9 * column.area * top.leakance;
   column.term = {-slope, gain - slope * head};
+}
+
+BoundaryTerm wanted_ground_water(const UzfColumn& column, const ColumnTop& top, double head) {
+  const BoundaryTerm term = ground_water_uptake(top, column.flows.uptake / column.area, head);
+  return {column.area * term.conductance, column.area * term.inflow};
 }
 
 void stand_still(UzfColumn& column) {

@@ -34,6 +34,7 @@ struct ColumnTop {
   double demand = 0;        ///< potential evapotranspiration
   double root_depth = 0;    ///< where it ends
   double root_content = 0;  ///< that roots leave in the soil, above the residual content
+  double film = 1;          ///< the part of a film that the cell beneath holds: roots get no more
   /// Elevation of the cell beneath.
   double cell_top = std::numeric_limits<double>::infinity();
 
@@ -76,6 +77,7 @@ struct UzfColumn {
   Profile profile;      ///< at the start of the time step
   SoilWater flows;      ///< rates of the last time step or iteration
 
+  int root_layer = 0;  ///< that roots drink from
   bool under_lake = false;
   int lake_turns = 0;  ///< how often a lake has come or gone in the time step
 
@@ -105,6 +107,9 @@ double exchange(UzfColumn& column, const ColumnTop& top, const ColumnStep& step,
 /// this coefficient, which what the soil adds as the water table rises must not outweigh.
 void form_term(UzfColumn& column, const ColumnTop& top, const ColumnStep& step, double head,
                double CELLDIAG);
+
+/// What roots would take from a cell with this head if that had enough. Follows exchange.
+BoundaryTerm wanted_ground_water(const UzfColumn& column, const ColumnTop& top, double head);
 
 /// For a column without a cell to exchange water with.
 void stand_still(UzfColumn& column);

@@ -179,6 +179,35 @@ TEST(UnsaturatedZone, FillsTightGroundToTheSurface) {
   EXPECT_NEAR(model.discrepancy(), 0, 0.01);
 }
 
+// Roots drain half a metre of ground at a rate that falls from 0.004 at the surface to nothing at a
+// depth of 2. Those of the first layer find no more than that. Others go on below it down to D,
+// where 0.2 (D - 0.1) = 200 x 0.004 (1 - D / 2). Rain then brings all of it back.
+TEST(UnsaturatedZone, FeedsRootsThatDrainTheirCell) {
+  const struct {
+    const char* option;
+    double depth;
+  } CASES[] = {{"1", 0.5}, {"3", 0.82 / 0.6}};
+  for (const auto& c : CASES) {
+    ModelGrid grid;
+    grid.layers = 2;
+    grid.delr = grid.delc = 100;
+    grid.bottoms = {-0.5, -20};
+    grid.heads = "CONSTANT -0.1";
+    grid.periods = {"200 1 1 TR", "200 1 1 TR"};
+    Model model(grid);
+    add_layers(model, grid, "1");
+    model.package("UZF", std::string(c.option) +
+                             " 0 0 1 0 0 0 0.001\nCONSTANT 1\n0\nCONSTANT 0\n0\nCONSTANT 0.004\n"
+                             "0\nCONSTANT 2\n0\nCONSTANT " +
+                             std::to_string(0.2 * (c.depth - 0.1) / 200) + "\n0\nCONSTANT 0\n-1\n");
+    model.run_well();
+    const std::vector<SavedRecord> heads = model.saved_heads();
+    EXPECT_NEAR(heads[0].values[0], -0.5, 1E-3) << c.option;
+    EXPECT_NEAR(heads[1].values[0], -c.depth, 2E-3) << c.option;
+    EXPECT_NEAR(heads[2].values[0], -0.1, 2E-3) << c.option;
+  }
+}
+
 // Rain on a dry lakebed lifts the water table up to it, ground water then fills the lake, and the
 // lake keeps the rain off. The outer iterations end all the same, with the lake dry: it would
 // evaporate more than the 50 that rain and runoff bring.
