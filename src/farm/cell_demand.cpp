@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "farm/cell_water.hpp"
+#include "flow/rooted_cell.hpp"
 #include "utilities/listing.hpp"
 
 namespace {
@@ -34,6 +35,10 @@ RootZone root_zone_of(const ZORDATA& zor, const FarmCell& cell, const CellWater&
           crop.P2};
 }
 
+RootedCell rooted_cell(const GRIDDATA& grid, const FarmCell& cell, const CellWater& water) {
+  return {grid, grid.cell_number({1, cell.row, cell.column}), water.rooted};
+}
+
 CellLand land_of(const ZORDATA& zor, const FarmCell& cell, const CellWater& water,
                  const GRIDDATA& grid) {
   static const Crop NO_CROP;
@@ -52,6 +57,7 @@ CellLand land_of(const ZORDATA& zor, const FarmCell& cell, const CellWater& wate
   const bool by_slope = zor.settings.IIESWFL == 0;
   land.rain_runoff = is_closed ? 1 : by_slope ? cell.slope : crop.rain_runoff;
   land.irrigation_runoff = is_closed ? 1 : by_slope ? cell.slope : crop.irrigation_runoff;
+  land.film = rooted_cell(grid, cell, water).part;
   return land;
 }
 
@@ -60,6 +66,16 @@ int highest_cell(const GRIDDATA& grid, int column, int row) {
   for (int layer = 1; layer <= grid.NLAYS; ++layer)
     if (grid.IBOUND(column, row, layer) != 0) return grid.cell_number({layer, row, column});
   return 0;
+}
+
+/// Finds the cells that a crop gives water to and drinks from.
+void find_cells(const GRIDDATA& grid, const FarmCell& cell, CellWater& water) {
+  water.cell = highest_cell(grid, cell.column, cell.row);
+  const int last = water.rooted > 0 ? grid.cell_at(water.rooted).layer : 0;
+  const int layer = rooted_layer(grid, grid.cell_number({1, cell.row, cell.column}), last);
+  const int rooted = layer > 0 ? grid.cell_number({layer, cell.row, cell.column}) : 0;
+  if (rooted != water.rooted) water.balance_head.begin_step();
+  water.rooted = rooted;
 }
 
 double head_of(const View3<const double>& heads, int cell) {
@@ -145,8 +161,8 @@ void find_first_needs(const GRIDDATA& grid, ZORDATA& zor) {
     water.first_request = 0;
     if (cell.crop < 1) return;
     water.cropped = 1;
-    water.cell = highest_cell(grid, cell.column, cell.row);
-    const double head = head_of(grid.HPREV, water.cell);
+    find_cells(grid, cell, water);
+    const double head = head_of(grid.HPREV, water.rooted);
     const double efficiency = efficiency_of(zor.farm(f), cell);
     const Line need = crop_use(land_of(zor, cell, water, grid), head).irrigation;
     if (zor.open.begins_anew())
@@ -158,13 +174,13 @@ void find_first_needs(const GRIDDATA& grid, ZORDATA& zor) {
 void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
   zor.open.lags_behind_heads = false;
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
-    water.cell = highest_cell(grid, cell.column, cell.row);
+    find_cells(grid, cell, water);
     water.need = water.delivered = 0;
     water.cropped = 1;
     water.granted = 1;
     if (cell.crop == 0) return;
     const CellLand land = land_of(zor, cell, water, grid);
-    if (!water.balance_head.follow(land, head_of(grid.HNEW, water.cell)))
+    if (!water.balance_head.follow(land, head_of(grid.HNEW, water.rooted)))
       zor.open.lags_behind_heads = true;
     const double head = water.balance_head.get();
     water.use = crop_use(land, head);
@@ -192,7 +208,10 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
     water.balance_head.set_delivery_bends(
         {meeting(delivered, use.irrigation), meeting(delivered, asked)});
     const bool has_soil = feed_soil(uzf, cell, lost.percolation.at(head));
-    const Line recharge = (has_soil ? Line() : lost.percolation) - use.uptake - use.evaporation;
+    const Line percolation = has_soil ? Line() : lost.percolation;
+    const bool is_apart = water.rooted != water.cell;
+    water.percolation = is_apart ? percolation.at(head) : 0;
+    const Line recharge = (is_apart ? Line() : percolation) - use.uptake - use.evaporation;
     water.recharge = {-recharge.by_head, recharge.at_zero};
 
     LandBudget& sum = zor.water(f).land;
@@ -208,10 +227,22 @@ void couple_cells(GRIDDATA& grid, UZFDATA* uzf, ZORDATA& zor) {
     sum.percolation += lost.percolation.at(head);
 
     if (water.cell == 0 || grid.IBOUND.flat()(water.cell) < 0) return;
-    const double drawn = use.uptake.at(head) + use.evaporation.at(head);
-    water.recharge = water.balance_head.couple(grid, water.cell, land.roots, drawn, water.recharge);
+    if (is_apart) add_term(grid, water.cell, {0, water.percolation});
+    const RootedCell rooted = rooted_cell(grid, cell, water);
+    double drawn = use.drawn(head);
+    if (rooted.part < 1) {
+      water.recharge = {0, water.recharge.flow(head)};
+      add_term(grid, water.rooted, water.recharge);
+      CellLand over_film = land;
+      over_film.film = 1;
+      drawn = crop_use(over_film, head).drawn(head);
+    } else {
+      water.recharge =
+          water.balance_head.couple(grid, water.rooted, land.roots, drawn, water.recharge);
+    }
+    rooted.note(drawn, water.recharge);
     // What the soil passes on follows an iteration later. This foresees it, and is 0 at this head.
     const double slope = std::min(lost.percolation.by_head, 0.0);
-    if (has_soil) add_term(grid, water.cell, {-slope, -slope * head});
+    if (has_soil && !is_apart) add_term(grid, water.cell, {-slope, -slope * head});
   });
 }

@@ -80,10 +80,13 @@ std::array<double, 7> bends_of(const CellLand& land) {
 }
 
 CellUse crop_use(const CellLand& land, double head) {
-  const RootUptake roots = uptake_from(land.roots, land.transpiration, head);
+  RootUptake roots = uptake_from(land.roots, land.transpiration, head);
+  roots.rest = roots.rest + (1 - land.film) * roots.ground_water;
+  const Line under_water = uptake_under_water(land.roots, land.transpiration, head);
   CellUse use;
-  use.uptake = roots.ground_water + uptake_under_water(land.roots, land.transpiration, head);
-  use.evaporation = evaporation_from(land.roots, land.evaporation - land.rain_evaporated, head);
+  use.uptake = land.film * (roots.ground_water + under_water);
+  use.evaporation =
+      land.film * evaporation_from(land.roots, land.evaporation - land.rain_evaporated, head);
   use.rain_transpired = lower(land.rain_transpired, roots.rest, head);
   constexpr double ROUNDING = 1E-10;  // a part of the use that nobody misses
   if (land.is_irrigated &&

@@ -50,6 +50,7 @@ struct CellLand {
   double evaporated = 0;  ///< irrigation water that evaporates for each unit that transpires
   bool is_irrigated = true;
   double rain_runoff = 0, irrigation_runoff = 0;  ///< parts of the losses
+  double film = 1;  ///< the part of a film that is there: ground water gives no more of its own
 };
 
 /// Heads at which the balance turns into another line, if crops get what they ask for.
@@ -61,6 +62,8 @@ struct CellUse {
   Line evaporation;      ///< from ground water
   Line rain_transpired;  ///< as far as ground water leaves a need
   Line irrigation;       ///< needed; a part of it evaporates
+
+  double drawn(double head) const { return uptake.at(head) + evaporation.at(head); }
 };
 CellUse crop_use(const CellLand& land, double head);
 

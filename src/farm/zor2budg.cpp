@@ -124,7 +124,8 @@ void warn_of_lost_surplus(ZORDATA& zor) {
 enum RechargeReport : int { recharge_array = 1, recharge_list, recharge_binary_list };
 
 double net_recharge(const GRIDDATA& grid, const CellWater& water) {
-  const double rate = water.recharge.flow(water.cell == 0 ? 0 : grid.HNEW.flat()(water.cell));
+  const double rate = water.percolation +
+                      water.recharge.flow(water.rooted == 0 ? 0 : grid.HNEW.flat()(water.rooted));
   return std::fabs(rate) < NOTHING ? 0 : rate;
 }
 

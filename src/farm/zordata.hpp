@@ -164,13 +164,15 @@ struct CellWater {
   double first_request = 0;  ///< for all its land, at the heads that the step begins with
   double kept_delivery = 0;  ///< where the delivery stays when the need changes
 
-  int cell = 0;  ///< number of the highest active cell; 0 for none
+  int cell = 0;    ///< number of the highest active cell, where water percolates to; 0 for none
+  int rooted = 0;  ///< the one whose water the crop drinks: drained cells leave that to lower ones
   BalanceHead balance_head;
   CellUse use;
-  double need = 0;        ///< irrigation water that the crop can use
-  double delivered = 0;   ///< more than that where some gets lost
-  double granted = 1;     ///< part that it would get of a change of what it asks for
-  BoundaryTerm recharge;  ///< of the aquifer, less what crops and sun take from it
+  double need = 0;         ///< irrigation water that the crop can use
+  double delivered = 0;    ///< more than that where some gets lost
+  double granted = 1;      ///< part that it would get of a change of what it asks for
+  BoundaryTerm recharge;   ///< of the rooted cell, less what crops and sun take from it
+  double percolation = 0;  ///< to the highest cell, if that is another one
 
   /// Gives up the crop on the rest of the land.
   void keep(double part) {

@@ -42,6 +42,12 @@ TEST(CellWater, FollowsTheWaterTable) {
     EXPECT_NEAR(use.rain_transpired.at(c.head), c.rain, 1E-9) << c.place;
     EXPECT_NEAR(use.irrigation.at(c.head), c.irrigation, 1E-9) << c.place;
   }
+  CellLand over_film = field();
+  over_film.film = 0.25;
+  const CellUse use = crop_use(over_film, 98.5);
+  EXPECT_NEAR(use.uptake.at(98.5), 10, 1E-9);
+  EXPECT_NEAR(use.rain_transpired.at(98.5), 8, 1E-9);
+  EXPECT_NEAR(use.irrigation.at(98.5), 1.125 * 22, 1E-9);
   CellLand wet = field();
   wet.rain_transpired = 40 * (1 - 1E-14);
   EXPECT_EQ(crop_use(wet, 50).irrigation.at(50), 0) << "a rounding error is no need";

@@ -635,6 +635,35 @@ TEST(Farms, WaterTableRestsWhereRangesMeet) {
   }
 }
 
+// Peat above sand, with yields of 0.3 and 0.1. In a dry season the crop drinks up the peat and goes
+// on in the sand: 0.004 a day at the last root, 1.5 deep, and nothing from 0.2 below it on. At a
+// depth D it has taken 0.12 + 0.1 (D - 0.5) in 100 days: 3.4 - 2 D. Rain then fills the peat to
+// 0.2.
+TEST(Farms, DrinkBelowDrainedGround) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.delr = grid.delc = 100;
+  grid.bottoms = {-0.5, -10};
+  grid.heads = "CONSTANT -0.1";
+  grid.periods = {"100 1 1 TR", "100 1 1 TR"};
+  Model model(grid);
+  model.package("LPF",
+                "0 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1E-9\n"
+                "CONSTANT 0.3\nCONSTANT 1\nCONSTANT 1\nCONSTANT 1E-9\nCONSTANT 0.1\n");
+  model.package("PCG", "30 50 1\n1E-6 1E-4 1 1 0 0 1\n");
+  const double depth = (3.4 - 0.07) / 2.1, rain = (0.1 * (depth - 0.5) + 0.3 * 0.3) / 100;
+  model.package("ZOR",
+                "1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\nCONSTANT 0\n"
+                "CONSTANT 1\n1 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 1.5\n1 1 0 0\n"
+                "0\n1 0.004 0\nCONSTANT 0\n0\n1 0 0\nCONSTANT " +
+                    std::to_string(rain) + "\n");
+  model.run_well();
+  const std::vector<SavedRecord> heads = model.saved_heads();
+  EXPECT_NEAR(heads[0].values[0], -0.5, 1E-3);
+  EXPECT_NEAR(heads[1].values[0], -depth, 1E-3);
+  EXPECT_NEAR(heads[2].values[0], -0.2, 2E-3);
+}
+
 // Fields of a farm that share too little water, as its well is closed. Each use 100, at an
 // efficiency of 0.5 and without rain; the water table of the first one is free beside a fixed head.
 // The roots draw all 100 at a depth of 1.5 and nothing at 2, so that at a depth D irrigation must
