@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "flow/flowdata.hpp"
+
 namespace {
 
 /// What a cell's equation holds against a change of its head: its storage and its boundaries.
@@ -82,19 +84,22 @@ void BalanceHead::hold_water_table(GRIDDATA& grid, int cell) {
 }
 
 /// Recharge that grows with the head may take no more than a part of what the cell's equation holds
-/// against it. The rest of that slope enters as a rate at this head. Where nothing holds the cell,
-/// as in steady periods, such a rate could drain it while the heads still leap: there the line ends
-/// where ground water no longer reaches the roots.
+/// against it. The rest of that slope enters as a rate at this head. In a steady step, which stores
+/// nothing, a rate could drain the cell while the heads still leap: until then what is drawn falls
+/// along the line that ends where ground water no longer reaches the roots.
 BoundaryTerm BalanceHead::limit_slope(double held, const RootZone& roots, double drawn,
                                       const BoundaryTerm& recharge) {
   constexpr double MOST = 0.9;
-  held = std::max(held, 0.0);
-  lacks_slope_ = recharge.conductance < -MOST * held;
-  if (!lacks_slope_) return recharge;
+  constexpr int EARLY = 6;  // iterations, in which heads leap. Or 10
+  double least = -MOST * std::max(held, 0.0);
+  lacks_slope_ = recharge.conductance < least;
   const double reach = head_ - (roots.bottom - roots.fringe);
-  const bool lags = has_waited_ || (level_ - head_) * change_ > 0;
-  const double conductance = held == 0 && reach > 0 && lags ? drawn / reach : -MOST * held;
-  return {conductance, recharge.flow(head_) + conductance * head_};
+  if (const FLOWDATA* const flow = flow_data(); flow != nullptr && flow->is_steady && reach > 0) {
+    const bool lags = has_waited_ || (level_ - head_) * change_ > 0;
+    if (lags || flow->times_formed < EARLY) least = std::max(least, drawn / reach);
+  }
+  if (recharge.conductance >= least) return recharge;
+  return {least, recharge.flow(head_) + least * head_};
 }
 
 BoundaryTerm BalanceHead::couple(GRIDDATA& grid, int cell, const RootZone& roots, double drawn,

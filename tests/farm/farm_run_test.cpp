@@ -664,6 +664,26 @@ TEST(Farms, DrinkBelowDrainedGround) {
   EXPECT_NEAR(heads[2].values[0], -0.2, 2E-3);
 }
 
+// In a steady step nothing but drains holds these fields. Of 80 that rain brings, its crop uses 50,
+// so that 30 leave through the lower drain, at a conductance of 200. The water table must not leap
+// between that, the upper drain and the roots, which end 0.5 deep.
+TEST(Farms, RestBetweenTheirDrains) {
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.bottoms = {-2};
+  Model model(grid);
+  model.package("LPF", "0 -888 0\n1\n0\n1\n0\n0\nCONSTANT 1\nCONSTANT 1\n");
+  model.package("PCG", "10 50 1\n1E-6 1E-4 1 1 0 0 1\n");
+  model.package("DRN", "4 0\n4\n1 1 1 -1.5 200\n1 1 1 0 5000\n1 1 2 -1.5 200\n1 1 2 0 5000\n");
+  model.package("ZOR",
+                "1 1 1 1  1 2 2 1 0 1  0 0 0 2  0 0 0 0 0 0  0 0 0 0\nCONSTANT 0\n"
+                "CONSTANT 1\n1 1\nCONSTANT 1\n1 0.2\nCONSTANT 1\n1 0.5\n1 1 0 0\n"
+                "0\n1 0.005 0\nCONSTANT 0.008\n");
+  model.run_well();
+  EXPECT_NEAR(model.heads()[0], -1.5 + 30 / 200., 1E-4);
+}
+
 // Fields of a farm that share too little water, as its well is closed. Each use 100, at an
 // efficiency of 0.5 and without rain; the water table of the first one is free beside a fixed head.
 // The roots draw all 100 at a depth of 1.5 and nothing at 2, so that at a depth D irrigation must
