@@ -25,7 +25,8 @@ void choose_cells(const GRIDDATA& grid, EVTDATA& evt) {
   if (evt.NEVTOP != highest_active) return;
   for (int column = 1; column <= int(evt.IEVT.size()); ++column) {
     int& layer = evt.IEVT.data()[column - 1];
-    layer = std::max(rooted_layer(grid, column, layer), 1);
+    const double lowest = double(evt.SURF.data()[column - 1]) - double(evt.EXDP.data()[column - 1]);
+    layer = std::max(rooted_layer(grid, column, lowest, layer), 1);
   }
 }
 
@@ -85,7 +86,6 @@ Imbalance GWF2EVT7IMBALANCE(int GRIDNUM) {
 void GWF2EVT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   EVTDATA& evt = select<EVTDATA>(GRIDNUM);
-  choose_cells(grid, evt);
   evt.flooded.end_step();
   FlowReport report("              ET", evt.EVTCBUNIT, KSTEP, KPERIOD, CompactForm::layers);
   report_evapotranspiration(report, grid, evt, evt.IEVT, evt.NEVTOP);

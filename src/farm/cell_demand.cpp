@@ -69,10 +69,12 @@ int highest_cell(const GRIDDATA& grid, int column, int row) {
 }
 
 /// Finds the cells that a crop gives water to and drinks from.
-void find_cells(const GRIDDATA& grid, const FarmCell& cell, CellWater& water) {
+void find_cells(const GRIDDATA& grid, const ZORDATA& zor, const FarmCell& cell, CellWater& water) {
   water.cell = highest_cell(grid, cell.column, cell.row);
   const int last = water.rooted > 0 ? grid.cell_at(water.rooted).layer : 0;
-  const int layer = rooted_layer(grid, grid.cell_number({1, cell.row, cell.column}), last);
+  const RootZone roots = root_zone_of(zor, cell, water);
+  const int layer = rooted_layer(grid, grid.cell_number({1, cell.row, cell.column}),
+                                 roots.bottom - roots.fringe, last);
   const int rooted = layer > 0 ? grid.cell_number({layer, cell.row, cell.column}) : 0;
   if (rooted != water.rooted) water.balance_head.begin_step();
   water.rooted = rooted;
@@ -161,7 +163,7 @@ void find_first_needs(const GRIDDATA& grid, ZORDATA& zor) {
     water.first_request = 0;
     if (cell.crop < 1) return;
     water.cropped = 1;
-    find_cells(grid, cell, water);
+    find_cells(grid, zor, cell, water);
     const double head = head_of(grid.HPREV, water.rooted);
     const double efficiency = efficiency_of(zor.farm(f), cell);
     const Line need = crop_use(land_of(zor, cell, water, grid), head).irrigation;
@@ -174,7 +176,7 @@ void find_first_needs(const GRIDDATA& grid, ZORDATA& zor) {
 void find_needs(const GRIDDATA& grid, ZORDATA& zor) {
   zor.open.lags_behind_heads = false;
   for_each_cell(zor, [&](int f, const FarmCell& cell, CellWater& water) {
-    find_cells(grid, cell, water);
+    find_cells(grid, zor, cell, water);
     water.need = water.delivered = 0;
     water.cropped = 1;
     water.granted = 1;

@@ -36,22 +36,26 @@ struct RootedCell {
   }
 };
 
-/// The layer whose water the roots of a column drink: the highest one with more than a film, or the
-/// highest active one if none has more. A specified head ends the search; 0 without any cell.
-/// `last` is where they drank before. Their thirst can drain a cell that fills again without it, so
-/// that after some iterations they only go down.
-inline int rooted_layer(const GRIDDATA& grid, int column, int last) {
-  constexpr int SOME = 5;  // iterations; none does as well
+/// The layer whose water the roots of a column drink: the highest one that holds more than a film
+/// if they reach that water, down to the elevation `lowest`, or else the highest active one. A
+/// specified head ends the search; 0 without any cell. `last` is where they drank before. Their
+/// thirst can drain a cell that fills again without it, so that after some iterations they only go
+/// down.
+inline int rooted_layer(const GRIDDATA& grid, int column, double lowest, int last) {
+  constexpr int SOME = 5;  // none does as well
   const FLOWDATA* const flow = flow_data();
   const int columns = grid.NCOLS * grid.NROWS;
+  const auto cell = [&](int layer) { return (layer - 1) * columns + column; };
+  const bool stays = flow != nullptr && flow->times_formed > SOME && last > 0 &&
+                     grid.IBOUND.data()[cell(last) - 1] != 0;
   int highest = 0;
-  for (int layer = 1; layer <= grid.NLAYS; ++layer) {
-    const int cell = (layer - 1) * columns + column, IBOUND = grid.IBOUND.data()[cell - 1];
+  for (int layer = stays ? last : 1; layer <= grid.NLAYS; ++layer) {
+    const int i = cell(layer) - 1, IBOUND = grid.IBOUND.data()[i];
     if (IBOUND == 0) continue;
     if (highest == 0) highest = layer;
     if (IBOUND < 0 || flow == nullptr || flow->is_steady) break;
-    const bool stays_left = flow->times_formed > SOME && layer < last;
-    if (!stays_left && RootedCell(grid, column, cell).part == 1) return layer;
+    if (RootedCell(grid, column, i + 1).part == 1)
+      return grid.HNEW.data()[i] > lowest ? layer : highest;
   }
   return highest;
 }

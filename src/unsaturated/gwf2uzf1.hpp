@@ -52,7 +52,7 @@ struct UZFDATA {
 /// The number of the cell that receives a column's water, 0 if it can't.
 int receiving_cell(const GRIDDATA& grid, const UZFDATA& uzf, const UzfColumn& column);
 /// The one whose water the column's roots drink: a lower one when that cell has drained.
-int rooted_cell(const GRIDDATA& grid, const UzfColumn& column);
+int rooted_cell(const GRIDDATA& grid, const UZFDATA& uzf, const UzfColumn& column);
 /// Ends the time step in each column, which then has its flows.
 void finish_columns(const GRIDDATA& grid, UZFDATA& uzf, int KPERIOD);
 

@@ -54,7 +54,7 @@ Array2<int> fill_buffer(GRIDDATA& grid, const UZFDATA& uzf, int outside, bool of
   std::fill(layers.begin(), layers.end(), outside);
   for (const UzfColumn& column : uzf.columns) {
     int cell = receiving_cell(grid, uzf, column);
-    if (cell > 0 && of_roots) cell = rooted_cell(grid, column);
+    if (cell > 0 && of_roots) cell = rooted_cell(grid, uzf, column);
     layers.flat()(column.number) = cell > 0 ? grid.cell_at(cell).layer : 1;
     if (cell > 0) grid.BUFF.flat()(cell) = float(value(column.flows));
   }

@@ -77,6 +77,15 @@ void add_last_seepage(const UZFDATA& uzf, const UzfColumn& column, ColumnTop& to
   top.excess += column.area * (offered - top.rate);
 }
 
+/// Roots look for water before the equations are formed, and stay there until they are again.
+void choose_rooted_cells(const GRIDDATA& grid, UZFDATA& uzf) {
+  if (uzf.NUZTOP != highest_active || uzf.IUZFETOPT <= 0) return;
+  for (UzfColumn& column : uzf.columns) {
+    const double lowest = column.land - double(uzf.UZFEXTDEP.flat()(column.number));
+    column.root_layer = rooted_layer(grid, column.number, lowest, column.root_layer);
+  }
+}
+
 /// Calls action(column, cell, top) for each column with a cell that can receive its water. The
 /// others exchange nothing.
 template <class Action>
@@ -96,10 +105,8 @@ void for_each_column(const GRIDDATA& grid, UZFDATA& uzf, Action action) {
           is_covered ? top_under_lake(grid, uzf, column.number, bed) : top_of(uzf, column);
       if (bed > 0 && !is_covered) add_last_seepage(uzf, column, top);
       top.cell_top = double(grid.top(layer).flat()(column.number));
-      column.root_layer = uzf.NUZTOP == highest_active
-                              ? rooted_layer(grid, column.number, column.root_layer)
-                              : layer;
-      top.film = column.root_layer == layer ? RootedCell(grid, column.number, cell).part : 0;
+      top.film =
+          rooted_cell(grid, uzf, column) == cell ? RootedCell(grid, column.number, cell).part : 0;
       action(column, cell, top);
     }
     uzf.UZFREJECT.flat()(column.number) = float(column.flows.rejected);
@@ -146,8 +153,9 @@ int receiving_cell(const GRIDDATA& grid, const UZFDATA& uzf, const UzfColumn& co
   return grid.IBOUND.flat()(cell) > 0 ? cell : 0;
 }
 
-int rooted_cell(const GRIDDATA& grid, const UzfColumn& column) {
-  return (column.root_layer - 1) * grid.NCOLS * grid.NROWS + column.number;
+int rooted_cell(const GRIDDATA& grid, const UZFDATA& uzf, const UzfColumn& column) {
+  const int cell = (column.root_layer - 1) * grid.NCOLS * grid.NROWS + column.number;
+  return std::max(cell, receiving_cell(grid, uzf, column));
 }
 
 SoilColumns columns_for_lakes(int GRIDNUM) {
@@ -160,11 +168,12 @@ void GWF2UZF1FORM(int KPERIOD, int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   UZFDATA& uzf = select<UZFDATA>(GRIDNUM);
   uzf.step = step_of(grid, uzf, KPERIOD);
+  choose_rooted_cells(grid, uzf);
   for_each_column(grid, uzf, [&](UzfColumn& column, int cell, const ColumnTop& top) {
     const double head = grid.HNEW.flat()(cell);
     form_term(column, top, uzf.step, head, grid.CELLDIAG.flat()(cell));
     add_term(grid, cell, column.term);
-    const int rooted = rooted_cell(grid, column);
+    const int rooted = rooted_cell(grid, uzf, column);
     const double rooted_head = grid.HNEW.flat()(rooted);
     const BoundaryTerm wanted = wanted_ground_water(column, top, rooted_head);
     if (rooted != cell) add_term(grid, rooted, wanted);
@@ -197,7 +206,7 @@ void finish_columns(const GRIDDATA& grid, UZFDATA& uzf, int KPERIOD) {
     const double head = grid.HNEW.flat()(cell);
     exchange(column, top, uzf.step, head);
     finish(column, top, uzf.step, head);
-    if (const int rooted = rooted_cell(grid, column); rooted != cell) {
+    if (const int rooted = rooted_cell(grid, uzf, column); rooted != cell) {
       const double rooted_head = grid.HNEW.flat()(rooted);
       column.flows.ground_water_uptake -=
           wanted_ground_water(column, top, rooted_head).flow(rooted_head);

@@ -77,7 +77,7 @@ struct UzfColumn {
   Profile profile;      ///< at the start of the time step
   SoilWater flows;      ///< rates of the last time step or iteration
 
-  int root_layer = 0;  ///< that roots drink from
+  int root_layer = 0;  ///< that roots drink from, if they have a choice
   bool under_lake = false;
   int lake_turns = 0;  ///< how often a lake has come or gone in the time step
 
