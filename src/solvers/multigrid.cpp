@@ -6,6 +6,9 @@
 
 namespace {
 
+/// Smaller ones would have no inverse in single precision.
+constexpr float SMALLEST_PIVOT = 1e-30F;
+
 GridShape coarser_shape(GridShape shape, int coarsening) {
   const auto halve = [&](std::size_t axis) { shape[axis] = (shape[axis] + 1) / 2; };
   if (coarsening != rows_and_layers) halve(0);
@@ -46,7 +49,7 @@ Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening,
     fine.parent = find_parents(order, coarse);
     mg.levels.emplace_back(coarse);
   }
-  for (CellArray<double>* values : {&mg.correction, &mg.direction, &mg.product})
+  for (CellArray<double>* values : {&mg.residual, &mg.correction, &mg.direction, &mg.product})
     *values = CellArray<double>(mg.levels.front().a.order);
   return mg;
 }
@@ -56,35 +59,27 @@ std::size_t bytes_of(const Multigrid& mg) {
   const auto add = [&](const auto&... arrays) { ((total += arrays.bytes()), ...); };
   for (const GridLevel& level : mg.levels) {
     for (const CellArray<float>& next : level.a.next) add(next);
-    add(level.a.diagonal, level.a.inverse_pivot, level.own, level.parent);
-    add(level.b, level.x, level.flow);
+    add(level.own, level.inverse_pivot, level.parent, level.b, level.x, level.change);
   }
-  add(mg.correction, mg.direction, mg.product);
+  add(mg.levels.front().a.diagonal, mg.residual, mg.correction, mg.direction, mg.product);
   return total;
 }
 
 namespace {
 
-/// Adds up the couplings of each cell to all its neighbours, in double precision.
-template <class Result>
-void each_coupling_sum(const Stencil& a, Result&& result) {
-  const double* const no_heads = a.diagonal.data();  // only the couplings count here
-  for (int n = 0; n < a.order.runs(); ++n) {
-    const CellRun run = a.order.run(n);
-    const auto before = sum_before(a, run, no_heads), after = sum_after(a, run, no_heads);
-    for (std::ptrdiff_t i = 0; i < run.count; ++i)
-      result(run.first + i, before.couplings(i) + after.couplings(i));
+/// Finds what is left of the model's diagonal without the couplings. Where these are strong, that
+/// is a small rest, but what only rounding leaves must not become the whole of a coarse equation.
+void find_own(GridLevel& finest, const CellRun& run) {
+  const double* diagonal = finest.a.diagonal.data();  // for the sums below only couplings count
+  const auto before = sum_before(finest.a, run, diagonal),
+             after = sum_after(finest.a, run, diagonal);
+  diagonal += run.first;
+  float* const own = finest.own.data() + run.first;
+#pragma GCC ivdep
+  for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+    const double rest = diagonal[i] - (before.couplings(i) + after.couplings(i));
+    own[i] = std::abs(rest) > 1e-13 * diagonal[i] ? float(rest) : 0.0F;
   }
-}
-
-void find_own(GridLevel& level) {
-  const double* const diagonal = level.a.diagonal.data();
-  float* const own = level.own.data();
-  each_coupling_sum(level.a, [=](std::ptrdiff_t p, double couplings) {
-    // What only rounding leaves must not become the whole of a coarse equation.
-    const double rest = diagonal[p] - couplings;
-    own[p] = rest > 1e-13 * diagonal[p] ? float(rest) : 0.0F;
-  });
 }
 
 /// An entry of the coarse matrix is half the sum of the fine entries between the children of its
@@ -99,42 +94,95 @@ void coarsen(const GridLevel& fine, GridLevel& coarse) {
     const CellRun run = fine.a.order.run(n);
     for (std::ptrdiff_t i = 0; i < run.count; ++i) {
       const std::ptrdiff_t p = run.first + i, q = parent[p];
-      coarse.own.data()[q] += 0.5F * fine.own.data()[p];
+      coarse.own.data()[q] += 0.5F * std::max(fine.own.data()[p], 0.0F);
       for (std::size_t axis = 0; axis < 3; ++axis)
         if (parent[run.after[axis] + i] != q)
           a.next[axis].data()[q] += 0.5F * fine.a.next[axis].data()[p];
     }
   }
-  each_coupling_sum(a, [&](std::ptrdiff_t p, double couplings) {
-    a.diagonal.data()[p] = couplings + double(coarse.own.data()[p]);
-  });
 }
 
-/// The diagonal itself as pivots makes a forward and a backward sweep of Gauss-Seidel.
-void take_diagonal_as_pivots(Stencil& a) {
-  std::transform(a.diagonal.begin(), a.diagonal.end(), a.inverse_pivot.begin(),
-                 [](double diagonal) { return diagonal == 0.0 ? 0.0 : 1.0 / diagonal; });
+/// Incomplete factorization without fill-in. An earlier neighbour passes on what it gets from a
+/// cell, but for what comes back:
+///   pivot = couplings to later neighbours + loss,
+///   loss = own + sum of c (loss + fill-in) / pivot of the earlier neighbours,
+/// where the fill-in is their couplings to other cells, less the share that `relaxation` drops.
+/// Nothing is subtracted, so that single precision will do however strong some couplings are.
+///
+/// With `by_stacks` only the layers are eliminated, which makes a symmetric sweep of Gauss-Seidel
+/// that solves whole stacks of cells.
+void find_pivots(GridLevel& level, const CellRun& run, bool by_stacks, float relaxation) {
+  const float* const column = level.a.next[0].data();
+  const float* const row = level.a.next[1].data();
+  const float* const layer = level.a.next[2].data();
+  const float* const own = level.own.data();
+  float* const loss = level.x.data();  // free until the first cycle
+  float* const inverse_pivot = level.inverse_pivot.data();
+  const auto [west, north, up] = run.before;
+  const float kept = 1.0F - relaxation;
+  const auto lost_through = [=](const float* c, const float* other, const float* another,
+                                std::ptrdiff_t q) {
+    return c[q] * (loss[q] + kept * (other[q] + another[q])) * inverse_pivot[q];
+  };
+#pragma GCC ivdep
+  for (std::ptrdiff_t i = 0; i < run.count; ++i) {
+    const std::ptrdiff_t p = run.first + i;
+    const float sideways = by_stacks ? column[west + i] + row[north + i]
+                                     : lost_through(column, row, layer, west + i) +
+                                           lost_through(row, column, layer, north + i);
+    loss[p] = own[p] + sideways + lost_through(layer, column, row, up + i);
+    const float pivot = loss[p] + (column[p] + row[p] + layer[p]);
+    inverse_pivot[p] = pivot > 0.0F ? 1.0F / std::max(pivot, SMALLEST_PIVOT) : 0.0F;
+  }
+}
+
+/// The first cell of a run that has an equation but no pivot, or 0.
+int find_unsound(const GridLevel& finest, const CellRun& run) {
+  const double* const diagonal = finest.a.diagonal.data();
+  const float* const inverse_pivot = finest.inverse_pivot.data();
+  bool sound = true;
+  for (std::ptrdiff_t p = run.first; p < run.first + run.count; ++p)
+    sound &= (diagonal[p] == 0.0) | (inverse_pivot[p] != 0.0F);
+  if (sound) return 0;
+  std::ptrdiff_t p = run.first;
+  while (diagonal[p] == 0.0 || inverse_pivot[p] != 0.0F) ++p;
+  return finest.a.order.cell_number(p);
+}
+
+WIDE_VECTORS int prepare_finest(GridLevel& finest, bool by_stacks, float relaxation) {
+  for (int n = 0; n < finest.a.order.runs(); ++n) {
+    const CellRun run = finest.a.order.run(n);
+    find_own(finest, run);
+    find_pivots(finest, run, by_stacks, relaxation);
+    if (const int cell = find_unsound(finest, run)) return cell;
+  }
+  return 0;
+}
+
+/// A coarse cell that nothing holds has no pivot, and takes no part.
+WIDE_VECTORS void prepare_coarse(GridLevel& coarse, bool by_stacks, float relaxation) {
+  for (int n = 0; n < coarse.a.order.runs(); ++n)
+    find_pivots(coarse, coarse.a.order.run(n), by_stacks, relaxation);
 }
 
 }  // namespace
 
 int assemble(Multigrid& mg, GRIDDATA& grid, float HNOFLO) {
   GridLevel& finest = mg.levels.front();
-  for (const int cell : assemble(grid, finest.a, finest.b)) {
+  for (const int cell : assemble(grid, finest.a, mg.residual)) {
     int& IBOUND = grid.IBOUND.data()[cell - 1];
     if (IBOUND < 0) continue;
     IBOUND = 0;
     grid.HNEW.data()[cell - 1] = double(HNOFLO);
   }
-  find_own(finest);
-  for (std::size_t l = 1; l < mg.levels.size(); ++l) coarsen(mg.levels[l - 1], mg.levels[l]);
-
-  for (GridLevel& level : mg.levels) {
-    const bool coarsest = &level == &mg.levels.back();
-    if (mg.smoother == symmetric_gauss_seidel && !(coarsest && mg.coarsening != no_coarsening))
-      take_diagonal_as_pivots(level.a);
-    else if (const int cell = find_pivots(level.a, coarsest ? mg.relaxation : 0.0))
-      return cell;
+  const bool by_stacks = mg.smoother == symmetric_gauss_seidel;
+  const float relaxation = float(mg.relaxation);
+  const std::size_t last = mg.levels.size() - 1;
+  if (const int cell = prepare_finest(finest, by_stacks, last == 0 ? relaxation : 0.0F))
+    return cell;
+  for (std::size_t l = 1; l <= last; ++l) {
+    coarsen(mg.levels[l - 1], mg.levels[l]);
+    prepare_coarse(mg.levels[l], by_stacks && l < last, l == last ? relaxation : 0.0F);
   }
   return 0;
 }
@@ -143,25 +191,26 @@ namespace {
 
 /// The cells of a run, with all that a sweep needs of them.
 struct RunCells {
-  NeighbourSum<double> before, after;
-  const float* own;
-  const double *inverse_pivot, *b;
-  double *x, *flow;
+  NeighbourSum<float> x_before, x_after, change_before, change_after;
+  const float *own, *inverse_pivot, *b;
+  float *x, *change;
   std::ptrdiff_t count;
 
   RunCells(GridLevel& level, const CellRun& run)
-      : before(sum_before(level.a, run, level.x.data())),
-        after(sum_after(level.a, run, level.x.data())),
+      : x_before(sum_before(level.a, run, level.x.data())),
+        x_after(sum_after(level.a, run, level.x.data())),
+        change_before(sum_before(level.a, run, level.change.data())),
+        change_after(sum_after(level.a, run, level.change.data())),
         own(level.own.data() + run.first),
-        inverse_pivot(level.a.inverse_pivot.data() + run.first),
+        inverse_pivot(level.inverse_pivot.data() + run.first),
         b(level.b.data() + run.first),
         x(level.x.data() + run.first),
-        flow(level.flow.data() + run.first),
+        change(level.change.data() + run.first),
         count(run.count) {}
 
   /// b - A x
-  double residual(std::ptrdiff_t i) const {
-    return b[i] - double(own[i]) * x[i] + before.flow(i, x[i]) + after.flow(i, x[i]);
+  float residual(std::ptrdiff_t i) const {
+    return b[i] - own[i] * x[i] + x_before.flow(i, x[i]) + x_after.flow(i, x[i]);
   }
 };
 
@@ -172,30 +221,38 @@ WIDE_VECTORS void solve_roughly(GridLevel& level) {
     const RunCells cells(level, order.run(n));
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i)
-      cells.x[i] = (cells.b[i] + cells.before(i)) * cells.inverse_pivot[i];
+      cells.x[i] = (cells.b[i] + cells.x_before(i)) * cells.inverse_pivot[i];
   }
   for (int n = order.runs() - 1; n >= 0; --n) {
     const RunCells cells(level, order.run(n));
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i)
-      cells.x[i] += cells.after(i) * cells.inverse_pivot[i];
+      cells.x[i] += cells.x_after(i) * cells.inverse_pivot[i];
   }
 }
 
-/// First half of x = x + M^-1 (b - A x): (P - L) (v - x) = b - A x, with v in the place of x.
+/// Smoothing adds M^-1 (b - A x) to x. First half: (P - L) v = b - A x, with v in `change`.
 void smooth_forward(const RunCells& cells) {
 #pragma GCC ivdep
-  for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
-    cells.x[i] += cells.residual(i) * cells.inverse_pivot[i];
-    cells.flow[i] = cells.after.flow(i, cells.x[i]);
-  }
+  for (std::ptrdiff_t i = 0; i < cells.count; ++i)
+    cells.change[i] = (cells.residual(i) + cells.change_before(i)) * cells.inverse_pivot[i];
 }
 
-/// Second half: (P - L') (new x - x) = P (v - x).
-void smooth_backward(const RunCells& cells) {
+/// Second half: (P - L') change = P v.
+void change_backward(const RunCells& cells) {
 #pragma GCC ivdep
   for (std::ptrdiff_t i = 0; i < cells.count; ++i)
-    cells.x[i] += (cells.after.flow(i, cells.x[i]) - cells.flow[i]) * cells.inverse_pivot[i];
+    cells.change[i] += cells.change_after(i) * cells.inverse_pivot[i];
+}
+
+/// The same, and x takes the changes. They must be complete: single precision rounds what it adds
+/// to x, and a strong coupling would make water of what is lost halfway.
+void smooth_backward(const RunCells& cells) {
+#pragma GCC ivdep
+  for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
+    cells.change[i] += cells.change_after(i) * cells.inverse_pivot[i];
+    cells.x[i] += cells.change[i];
+  }
 }
 
 WIDE_VECTORS void smooth(GridLevel& level) {
@@ -205,48 +262,47 @@ WIDE_VECTORS void smooth(GridLevel& level) {
 }
 
 /// Smooths x once more; each coarse b becomes the sum of its children's residuals.
-WIDE_VECTORS void smooth_and_restrict(GridLevel& fine, CellArray<double>& coarse_b) {
+WIDE_VECTORS void smooth_and_restrict(GridLevel& fine, CellArray<float>& coarse_b) {
   const CellOrder& order = fine.a.order;
   for (int n = 0; n < order.runs(); ++n) smooth_forward({fine, order.run(n)});
-  // The residuals take the place of the flows, which are of no use after a sweep.
-  const auto keep_residual = [&](const CellRun& run) {
+  coarse_b.clear();
+  float* const sum = coarse_b.data();
+  const auto add_residual = [&](const CellRun& run) {
     const RunCells cells(fine, run);
+    const int* const parent = fine.parent.data() + run.first;
+    // The residuals take the place of the changes, which are of no use after a sweep.
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < cells.count; ++i) cells.flow[i] = cells.residual(i);
+    for (std::ptrdiff_t i = 0; i < cells.count; ++i) cells.change[i] = cells.residual(i);
+    for (std::ptrdiff_t i = 0; i < cells.count; ++i) sum[parent[i]] += cells.change[i];
   };
   pass_backward(
       order,
       [&](const CellRun& run) {
         smooth_backward({fine, run});
       },
-      keep_residual);
-  coarse_b.clear();
-  const int* const parent = fine.parent.data();
-  const double* const residual = fine.flow.data();
-  double* const sum = coarse_b.data();
-  for (std::ptrdiff_t p = 0; p < fine.parent.size(); ++p) sum[parent[p]] += residual[p];
+      add_residual);
 }
 
 /// Each x takes its parent's correction, and is smoothed.
-WIDE_VECTORS void interpolate_and_smooth(GridLevel& fine, const CellArray<double>& coarse_x) {
+WIDE_VECTORS void interpolate_and_smooth(GridLevel& fine, const CellArray<float>& coarse_x) {
   const CellOrder& order = fine.a.order;
-  const double* const corrections = coarse_x.data();
+  const float* const corrections = coarse_x.data();
   const auto correct = [&](const CellRun& run) {
     const RunCells cells(fine, run);
     const int* const parent = fine.parent.data() + run.first;
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < cells.count; ++i) {
-      const double correction = corrections[parent[i]];
+      const float correction = corrections[parent[i]];
       // A cell without an equation must stay 0.
-      cells.x[i] += cells.inverse_pivot[i] == 0.0 ? 0.0 : correction;
+      cells.x[i] += cells.inverse_pivot[i] == 0.0F ? 0.0F : correction;
     }
   };
   pass_forward(order, correct, [&](const CellRun& run) { smooth_forward({fine, run}); });
   for (int n = order.runs() - 1; n >= 0; --n) smooth_backward({fine, order.run(n)});
 }
 
-/// One multigrid cycle from x = 0: smooths twice, then takes corrections from the coarser grid and
-/// smooths twice after each. The coarsest grid is solved roughly, once.
+/// One multigrid cycle from x = 0, up to its last smoothing: smooths twice, then takes corrections
+/// from the coarser grid and smooths after each. The coarsest grid is solved roughly, once.
 void cycle(std::vector<GridLevel>& levels, std::size_t l, int corrections) {
   GridLevel& fine = levels[l];
   solve_roughly(fine);
@@ -255,58 +311,87 @@ void cycle(std::vector<GridLevel>& levels, std::size_t l, int corrections) {
   for (int i = 0; i < corrections; ++i) {
     smooth_and_restrict(fine, coarse.b);
     cycle(levels, l + 1, 2);
+    if (l + 2 < levels.size()) smooth(coarse);
     interpolate_and_smooth(fine, coarse.x);
   }
-  smooth(fine);
 }
 
-WIDE_VECTORS double dot(const CellArray<double>& x, const CellArray<double>& y) {
-  return sum_of(x.size(), [x = x.data(), y = y.data()](std::ptrdiff_t i) { return x[i] * y[i]; });
+/// z = M^-1 r. What the last smoothing changes stays apart: rounded in the sum, it would leave
+/// strongly coupled layers out of balance.
+struct Preconditioned {
+  const float *x, *change;
+  double operator[](std::ptrdiff_t i) const { return double(x[i]) + double(change[i]); }
+};
+
+Preconditioned preconditioned(const Multigrid& mg) {
+  const GridLevel& finest = mg.levels.front();
+  return {finest.x.data(), finest.change.data()};
+}
+
+/// Completes z = M^-1 r after a cycle. Returns z.r.
+WIDE_VECTORS double smooth_last(Multigrid& mg) {
+  GridLevel& finest = mg.levels.front();
+  const CellOrder& order = finest.a.order;
+  const bool single = mg.levels.size() == 1;  // there all changes stay 0
+  if (!single)
+    for (int n = 0; n < order.runs(); ++n) smooth_forward({finest, order.run(n)});
+  double sum = 0.0;
+  for (int n = order.runs() - 1; n >= 0; --n) {
+    const CellRun run = order.run(n);
+    const RunCells cells(finest, run);
+    if (!single) change_backward(cells);
+    const Preconditioned z{cells.x, cells.change};
+    const double* const r = mg.residual.data() + run.first;
+    sum += sum_of(run.count, [=](std::ptrdiff_t i) { return z[i] * r[i]; });
+  }
+  return sum;
 }
 
 /// p = z + beta p and q = A p; returns p.q. The correction takes `step` times the old p.
 WIDE_VECTORS double new_direction(Multigrid& mg, double beta, double step) {
-  const GridLevel& finest = mg.levels.front();
-  return new_direction(finest.a, finest.x.data(), beta, step, mg.direction.data(),
+  return new_direction(mg.levels.front().a, preconditioned(mg), beta, step, mg.direction.data(),
                        mg.correction.data(), mg.product.data(), [](const CellRun&) {});
 }
 
-/// r = r - alpha q. Returns the norm of r.
+/// r = r - alpha q. Hands r to the cycle and returns its norm.
 WIDE_VECTORS double reduce_residual(Multigrid& mg, double alpha) {
   constexpr std::ptrdiff_t PIECE = 1024;  // stays in the cache
-  double* r = mg.levels.front().b.data();
+  double* r = mg.residual.data();
   const double* q = mg.product.data();
+  float* b = mg.levels.front().b.data();
   double sum = 0.0;
-  for (std::ptrdiff_t left = mg.product.size(); left > 0; left -= PIECE) {
+  for (std::ptrdiff_t left = mg.residual.size(); left > 0; left -= PIECE) {
     const std::ptrdiff_t count = std::min(left, PIECE);
 #pragma GCC ivdep
-    for (std::ptrdiff_t i = 0; i < count; ++i) r[i] -= alpha * q[i];
+    for (std::ptrdiff_t i = 0; i < count; ++i) {
+      r[i] -= alpha * q[i];
+      b[i] = float(r[i]);
+    }
     sum += sum_of(count, [r](std::ptrdiff_t i) { return r[i] * r[i]; });
-    r += PIECE, q += PIECE;
+    r += PIECE, q += PIECE, b += PIECE;
   }
   return std::sqrt(sum);
 }
 
 }  // namespace
 
-double residual_norm(const Multigrid& mg) {
-  const CellArray<double>& residual = mg.levels.front().b;
-  return std::sqrt(dot(residual, residual));
+WIDE_VECTORS double residual_norm(const Multigrid& mg) {
+  const double* const r = mg.residual.data();
+  return std::sqrt(sum_of(mg.residual.size(), [=](std::ptrdiff_t i) { return r[i] * r[i]; }));
 }
 
 // Conjugate gradients with a multigrid cycle as M^-1: z = M^-1 r, p = z + beta p, x = x + alpha p.
 std::vector<double> solve(Multigrid& mg, double tolerance, int limit) {
   // An iteration is two cycles, each with a step of its own, or a single sweep on a single grid.
   const int steps = mg.levels.size() > 1 ? 2 : 1;
-  const GridLevel& finest = mg.levels.front();
   mg.correction.clear();
-  double zr = 0.0, alpha = 0.0, norm = residual_norm(mg);
+  double zr = 0.0, alpha = 0.0, norm = reduce_residual(mg, alpha);
   std::vector<double> norms{norm};
   // The first step is due whatever the tolerance, unless nothing is left to solve.
   for (int n = 0; norm > (n == 0 ? 0.0 : tolerance) && (n == 0 || n / steps < limit); ++n) {
     cycle(mg.levels, 0, 1);
-    const double old_zr = std::exchange(zr, dot(finest.x, finest.b));
-    if (zr == 0.0) break;  // the residual is too small for its squares
+    const double old_zr = std::exchange(zr, smooth_last(mg));
+    if (zr == 0.0) break;  // the residual is too small for single precision
     alpha = zr / new_direction(mg, n == 0 ? 0.0 : zr / old_zr, alpha);
     norm = reduce_residual(mg, alpha);
     if (n % steps == 0) norms.emplace_back();
@@ -327,6 +412,5 @@ void correct_heads(const Multigrid& mg, GRIDDATA& grid, double damping) {
 }
 
 int first_not_finite(const Multigrid& mg) {
-  const GridLevel& finest = mg.levels.front();
-  return first_not_finite(finest.a.order, finest.b, mg.correction);
+  return first_not_finite(mg.levels.front().a.order, mg.residual, mg.correction);
 }

@@ -9,7 +9,9 @@
 #include "solvers/solver_reports.hpp"
 #include "solvers/stencil.hpp"
 
-/// What takes the short waves out of the error. The coarsest grid is always factorized.
+/// What takes the short waves out of the error. Gauss-Seidel solves each stack of cells at once:
+/// cell by cell it would take hundreds of iterations where layers are thin. The coarsest grid is
+/// always factorized.
 enum Smoother : int { incomplete_factorization = 0, symmetric_gauss_seidel = 1 };
 /// The directions in which the next coarser grid has half the cells.
 enum Coarsening : int {
@@ -22,24 +24,25 @@ enum Coarsening : int {
 
 /// One grid of the hierarchy, with the equations A x = b that a cycle solves roughly. It works with
 /// flows between cells, coupling times difference of heads, so that strong couplings don't drown
-/// the weak ones.
+/// the weak ones: then single precision will do, which halves the way through the memory.
 struct GridLevel {
-  Stencil a;
-  CellArray<float> own;   ///< the diagonal less the couplings: storage and boundaries
+  Stencil a;             ///< only couplings, but for the diagonal of the model's own grid
+  CellArray<float> own;  ///< the diagonal less the couplings: storage and boundaries
+  CellArray<float> inverse_pivot;
   CellArray<int> parent;  ///< the place on the next coarser grid, if there is one
-  CellArray<double> b, x;
-  CellArray<double> flow;  ///< from the later neighbours, halfway through a sweep
+  CellArray<float> b, x;
+  CellArray<float> change;  ///< what a sweep finds to add to x
 
   explicit GridLevel(const CellOrder& order)
-      : a(order), own(order), b(order), x(order), flow(order) {}
+      : a(order), own(order), inverse_pivot(order), b(order), x(order), change(order) {}
 };
 
 struct Multigrid {
-  std::vector<GridLevel> levels;  ///< the model's own grid first: its b is the residual
+  std::vector<GridLevel> levels;  ///< the model's own grid first
   int smoother = incomplete_factorization;
   int coarsening = all_directions;
   double relaxation = 0;  ///< share of the left-out fill-in that the coarsest grid's pivots keep
-  CellArray<double> correction, direction, product;
+  CellArray<double> residual, correction, direction, product;
 };
 
 Multigrid create_multigrid(const GridShape& shape, int smoother, int coarsening, double relaxation);

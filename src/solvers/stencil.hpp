@@ -291,8 +291,8 @@ double follow_lakes(const Stencil& a, const double* p, Q* q) {
 /// solution x takes `step` times the old p, before it is gone. `finished(run)` is told each run of
 /// the new direction. Returns p.q.
 template <class Z, class Q, class Finished>
-double new_direction(const Stencil& a, const Z* z, double beta, double step, double* p, double* x,
-                     Q* q, Finished&& finished) {
+double new_direction(const Stencil& a, Z z, double beta, double step, double* p, double* x, Q* q,
+                     Finished&& finished) {
   double curvature = 0.0;
   const auto turn = [&](const CellRun& run) {
 #pragma GCC ivdep  // the arrays are not the same

@@ -42,14 +42,13 @@ TEST_F(GmgTest, CoarsensGridsOfAnyShape) {
 }
 
 // Layers of 10 cm in cells of 1 km: vertical conductances are 1E8 times the horizontal ones, and
-// single precision would lose these. Gauss-Seidel has layers of 10 m. The balances close long
-// before the heads.
+// single precision would lose these beside them. The balances close long before the heads.
 TEST_F(GmgTest, SolvesLayersThatAreCoupledStrongly) {
-  for (const auto& [method, ratio] :
-       {std::pair("0 0", 1e8F), {"0 1", 1e8F}, {"1 0", 1e4F}, {"1 1", 1e4F}}) {
+  for (const std::string method : {"0 0", "0 1", "1 0", "1 1"}) {
     GRIDDATA& grid = create_cell_equations(12, 9, 3);
-    for (float& conductance : grid.CONDVERT) conductance *= ratio;
-    expect_direct_solution(grid, "1 50 1e-4 50\n1 0 0\n" + std::string(method) + "\n");
+    for (float& conductance : grid.CONDVERT) conductance *= 1e8F;
+    expect_direct_solution(grid, "1 50 1e-4 50\n1 0 0\n" + method + "\n");
+    EXPECT_LE(current<GMGDATA>().ITERSTEP, 20) << method;
   }
 }
 
