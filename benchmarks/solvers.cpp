@@ -5,8 +5,10 @@
 #include <vector>
 
 #include "files.hpp"
+#include "flow/joined_cells.hpp"
 #include "solver_model.hpp"
 #include "solvers/de47.hpp"
+#include "solvers/gmg1.hpp"
 #include "solvers/pcg7.hpp"
 #include "solvers/sip7.hpp"
 #include "timing.hpp"
@@ -55,6 +57,20 @@ void measure_all(int side) {
       shortest_run([&] { assemble(grid, matrix, residual); }) * 1e9 / grid.NCELLS;
   std::printf("  %-34s %46.1f ns a cell = %4.1f triads\n", "Assembly of the equations", assembly,
               assembly / triad_time);
+  const double search = shortest_run([&] { find_closed_cells(grid); }) * 1e9 / grid.NCELLS;
+  std::printf("  %-34s %46.1f ns a cell = %4.1f triads\n", "Search for closed cells", search,
+              search / triad_time);
+
+  for (const auto& [name, coupling] :
+       {std::pair("GMG", 1.0F), {"GMG, layers of a centimetre", 1e6F}}) {
+    GRIDDATA& model = create_solver_model(side, side, layers);
+    for (float& conductance : model.CONDVERT) conductance *= coupling;
+    give_input(model, GMG, "1e-2 100 1e-3 50\n1 0 0\n0 0");
+    GMG1ALG(1);
+    const GMGDATA& gmg = current<GMGDATA>();
+    measure(name, triad_time, gmg.MXITER, GMG1AP, [&](int) { return gmg.ITERSTEP; });
+    release<GMGDATA>(1);
+  }
 
   for (const auto& [name, input] :
        {std::pair("PCG, modified factorization", "50 3000 1\n1e-3 1e-2 0.99 0 1 2 1"),

@@ -23,7 +23,8 @@ void for_each_joined(const GRIDDATA& grid, int cell, Visit visit) {
   look(grid.CONDVERT, at.layer < grid.NLAYS, cell, cell + plane);
 }
 
-/// Cells that are joined to each other, and to nothing whose flow depends on their heads.
+/// Cells that are joined to each other, and to nothing whose flow depends on their heads. What
+/// rounding loses doesn't join them.
 struct ClosedCells {
   std::vector<int> cells;
   double taken;      ///< from them, less what is given

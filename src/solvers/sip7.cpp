@@ -76,7 +76,7 @@ void SIP7AR(int GRIDNUM) {
   sip.matrix = Stencil(order);
   sip.residual = CellArray<double>(order);
   sip.change = CellArray<float>(order);
-  for (CellArray<float>& factor : sip.upper) factor = CellArray<float>(order);
+  for (CellArray<double>& factor : sip.upper) factor = CellArray<double>(order);
 }
 
 namespace {
@@ -150,7 +150,7 @@ WIDE_VECTORS void factorize(SIPDATA& sip, double w) {
   float* const change = sip.change.data();
   const double acceleration = double(sip.ACCELPAR);
   std::array<const float*, 3> next;
-  std::array<float*, 3> upper;
+  std::array<double*, 3> upper;
   for (std::size_t d = 0; d < 3; ++d) {
     next[d] = sip.matrix.next[d].data();
     upper[d] = sip.upper[d].data();
@@ -165,16 +165,16 @@ WIDE_VECTORS void factorize(SIPDATA& sip, double w) {
       for (std::size_t d = 0; d < 3; ++d) {
         const std::ptrdiff_t q = run.before[d] + i;
         const std::size_t e = (d + 1) % 3, f = (d + 2) % 3;
-        const double E = w * double(upper[e][q]), F = w * double(upper[f][q]);
+        const double E = w * upper[e][q], F = w * upper[f][q];
         const double g = double(next[d][q]);
         const double lower = g == 0.0 ? 0.0 : g / (1.0 - (E + F));
-        pivot += lower * (E + F - double(upper[d][q]));
+        pivot += lower * (E + F - upper[d][q]);
         factor[e] += lower * E;
         factor[f] += lower * F;
         sum += lower * double(change[q]);
       }
       const double inverse = diagonal[cell] == 0.0 ? 0.0 : 1.0 / pivot;
-      for (std::size_t d = 0; d < 3; ++d) upper[d][cell] = float(factor[d] * inverse);
+      for (std::size_t d = 0; d < 3; ++d) upper[d][cell] = factor[d] * inverse;
       change[cell] = float(sum * inverse);
     }
   }
@@ -184,17 +184,18 @@ WIDE_VECTORS void factorize(SIPDATA& sip, double w) {
 WIDE_VECTORS void substitute(SIPDATA& sip) {
   const CellOrder& order = sip.matrix.order;
   float* const change = sip.change.data();
-  const float* const column = sip.upper[0].data();
-  const float* const row = sip.upper[1].data();
-  const float* const layer = sip.upper[2].data();
+  const double* const column = sip.upper[0].data();
+  const double* const row = sip.upper[1].data();
+  const double* const layer = sip.upper[2].data();
   for (int n = order.runs() - 1; n >= 0; --n) {
     const CellRun run = order.run(n);
     const auto [next_column, next_row, next_layer] = run.after;
 #pragma GCC ivdep
     for (std::ptrdiff_t i = 0; i < run.count; ++i) {
       const std::ptrdiff_t cell = run.first + i;
-      change[cell] += column[cell] * change[next_column + i] + row[cell] * change[next_row + i] +
-                      layer[cell] * change[next_layer + i];
+      change[cell] = float(double(change[cell]) + column[cell] * double(change[next_column + i]) +
+                           row[cell] * double(change[next_row + i]) +
+                           layer[cell] * double(change[next_layer + i]));
     }
   }
 }

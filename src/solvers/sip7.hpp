@@ -21,7 +21,7 @@ struct SIPDATA {
 
   Stencil matrix;
   CellArray<double> residual;
-  std::array<CellArray<float>, 3> upper;  ///< factors towards the next column, row and layer
+  std::array<CellArray<double>, 3> upper;  ///< factors towards the next column, row and layer
   CellArray<float> change;
 };
 

@@ -211,20 +211,6 @@ NeighbourSum<T> sum_after(const Stencil& a, const CellRun& run, const T* x) {
       {x + run.after[0], x + run.after[1], x + run.after[2]}};
 }
 
-/// The largest magnitude of these values.
-template <class T>
-T largest_magnitude(const T* values, std::ptrdiff_t count) {
-  T strands[8] = {};
-  std::ptrdiff_t j = 0;
-  for (; j + 8 <= count; j += 8)
-    for (int s = 0; s < 8; ++s) {
-      const T magnitude = std::abs(values[j + s]);
-      strands[s] = magnitude > strands[s] ? magnitude : strands[s];
-    }
-  for (; j < count; ++j) strands[0] = std::max(strands[0], std::abs(values[j]));
-  return *std::max_element(strands, strands + 8);
-}
-
 /// Takes the cell equations from the grid: A x = r gives the head changes x that solve them, with r
 /// the residual of the current heads. Returns the cells (numbered from 1) that are active or have a
 /// specified head but no conductance to any neighbour; they have no equation.

@@ -2,6 +2,8 @@
 #include <limits>
 #include <regex>
 
+#include "driver/closed_cells.hpp"
+#include "flow/joined_cells.hpp"
 #include "flow/strip.hpp"
 #include "solvers/cell_equations.hpp"
 #include "solvers/de47.hpp"
@@ -108,6 +110,28 @@ TEST_P(EverySolver, KeepsSpecifiedHeadsWithoutOpenNeighbours) {
   EXPECT_EQ(grid.HNEW(2, 2, 1), 7.0);
 }
 
+// A river holds the first two of three stacks. Through the thinnest of films it doesn't hold the
+// last one, where only the mean head of 4 can stay.
+TEST_P(EverySolver, KeepsTheMeanHeadBehindAFilm) {
+  GRIDDATA& grid = create_cell_equations(3, 1, 2);
+  std::fill(grid.IBOUND.begin(), grid.IBOUND.end(), 1);
+  for (Array3<double>* values : {&grid.CELLRHS, &grid.CELLDIAG, &grid.HNEW})
+    std::fill(values->begin(), values->end(), 0.0);
+  for (Array3<float>* links : {&grid.CONDROW, &grid.CONDVERT})
+    std::fill(links->begin(), links->end(), 70.0F);
+  grid.CELLDIAG(1, 1, 2) = -2;
+  grid.CONDROW(2, 1, 1) = grid.CONDROW(2, 1, 2) = 1e-9F;
+  EXPECT_TRUE(find_closed_cells(grid).empty());
+
+  grid.CONDROW(2, 1, 1) = grid.CONDROW(2, 1, 2) = 3e-15F;
+  grid.HNEW(3, 1, 1) = 5;
+  grid.HNEW(3, 1, 2) = 3;
+  hold_free_heads(false, 1);
+  EXPECT_EQ(solve(), SolverResult::converged);
+  EXPECT_THAT(std::vector<double>(grid.HNEW.begin(), grid.HNEW.end()),
+              testing::Pointwise(testing::DoubleNear(1e-3), {0.0, 0.0, 4.0, 0.0, 0.0, 4.0}));
+}
+
 TEST_P(EverySolver, FindsAWaterTable) {
   if (!GetParam().linear)
     expect_water_table({{std::string(keyword_of(GetParam().type)), GetParam().input}});
@@ -139,8 +163,10 @@ TEST_P(EverySolver, SaysWhereAModelWithoutASolutionFails) {
 // through each face, so that the heads follow one by one: 50 / 100 x 2 T T' / (T + T') conducts.
 TEST(Solvers, FindHeadsThatHangByAThread) {
   const std::vector<double> K{50, 1e-8, 50, 50, 50};
-  for (const auto& [solver, input] : std::vector<std::pair<std::string, std::string>>{
-           {"PCG", "50 50 1\n1e-7 1e-12 1 2 0 0 1\n"}, {"DE4", "20 0 0 0\n3 0 1 1e-7 1\n"}}) {
+  for (const auto& [solver, input] :
+       std::vector<std::pair<std::string, std::string>>{{"PCG", "50 50 1\n1e-7 1e-12 1 2 0 0 1\n"},
+                                                        {"GMG", "1e-12 50 1e-7 50\n1 0 0\n0 0\n"},
+                                                        {"DE4", "20 0 0 0\n3 0 1 1e-7 1\n"}}) {
     ModelGrid grid = strip(1, 10, 10);
     grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 4*1"};
     Model model(grid);
