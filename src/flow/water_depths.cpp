@@ -228,7 +228,7 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
         });
       }
     }
-    const bool leaps = some_wait && turn < turns && turn % LEAP == 0;
+    const bool leaps = flow.is_steady && some_wait && turn < turns && turn % LEAP == 0;
     for (const auto& [head, i] : columns)
       for (std::size_t k = 0; k < layers.size(); ++k) {
         double& depth = depths.at(k, i);
