@@ -204,7 +204,8 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
   constexpr int LEAP = 5;                         // turns; 3 to 8 do as well
   // That a column at rest may move, as a part of its heights. Storage forgives a little at first.
   // Without any, the solver makes more of what is left, in the end even of the thinnest water's.
-  const bool is_late = flow.times_formed > SOME, is_precise = flow.is_steady && is_late;
+  const bool is_late = flow.times_formed > SOME;
+  const bool is_precise = flow.times_formed > (flow.is_steady ? SOME : 2 * SOME);
   const double part = is_precise ? 1E-7 : flow.is_steady || is_late ? 1E-6 : 1E-4;
   const int turns = flow.times_formed > LONG ? LATE_TURNS : MOST_TURNS;
   std::vector<std::uint8_t> waits = depths.is_found;
@@ -245,10 +246,11 @@ void balance_with_neighbours(const LayerStack& layers, const FLOWDATA& flow, con
 }
 
 /// Where the levels of a column swing, they go a part of their way: as far as the last two ways say
-/// that they would rest. With storage some go round in circles, which two ways don't tell: there
-/// all steps grow smaller with time.
+/// that they would rest. Some go round in circles, which two ways don't tell: steps that don't go
+/// on in one direction grow smaller with time.
 void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) {
   constexpr double SWINGS = -0.7;  // the ratio of two ways; -0.4 does as well
+  constexpr double GOES_ON = 0.5;
   constexpr float LEAST_PART = 0.02F, WHOLE_STEPS = 30;
   const auto each_cell = [&](auto visit) {
     for (std::size_t k = 0; k < layers.size(); ++k)
@@ -266,7 +268,7 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) 
   const double ratio = square > 0 ? product / square : 0;
   float& part = flow.part.data()[i];
   part = ratio < SWINGS ? std::max(part / float(1 - ratio), LEAST_PART) : std::min(2 * part, 1.0F);
-  if (!flow.is_steady) part = std::min(part, WHOLE_STEPS / float(flow.times_formed));
+  if (ratio < GOES_ON) part = std::min(part, WHOLE_STEPS / float(flow.times_formed));
   each_cell([&](std::size_t, double& depth, double from) {
     depth = from + double(part) * (depth - from);
   });
