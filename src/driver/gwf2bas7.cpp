@@ -137,5 +137,6 @@ void GWF2BAS7AD(int KPERIOD, int KSTEP, int GRIDNUM) {
 void GWF2BAS7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   std::fill(grid.CELLDIAG.begin(), grid.CELLDIAG.end(), 0.0);
+  grid.BENDS.clear();
   std::fill(grid.CELLRHS.begin(), grid.CELLRHS.end(), 0.0);
 }

@@ -109,14 +109,21 @@ struct LayerStack : std::vector<LayerCells> {
   static constexpr double NO_SOURCE = -1E300;
   static constexpr double RAIN = 1E300;  ///< rises until it finds a way out
 
-  LayerStack(const GRIDDATA& grid, const FLOWDATA& flow) {
+  LayerStack(const GRIDDATA& grid, const FLOWDATA& flow) : bends_(grid.BENDS) {
     reserve(flow.layers.size());
     for (const FlowLayer& layer : flow.layers) emplace_back(grid, layer);
     if (!grid.LAKES.empty()) add_lakes(grid);
+    std::stable_sort(bends_.begin(), bends_.end());
   }
   /// A cell's place in arrays that hold one layer after another.
   std::size_t index(std::size_t layer, int i) const {
     return layer * std::size_t((*this)[0].count) + std::size_t(i);
+  }
+  /// Where boundaries of a cell begin or end to answer its head.
+  View1<const BoundaryBend> bends(std::size_t layer, int i) const {
+    const BoundaryBend any{int(index(layer, i)) + 1};
+    const auto [first, last] = std::equal_range(bends_.begin(), bends_.end(), any);
+    return {bends_.data() + (first - bends_.begin()), {Range(int(last - first))}};
   }
   /// Conductance from a cell to the one below; 0 if either takes no part in the flow.
   double down(std::size_t layer, int i) const {
@@ -170,5 +177,6 @@ struct LayerStack : std::vector<LayerCells> {
     }
   }
 
+  std::vector<BoundaryBend> bends_;         ///< by cell
   std::vector<double> CELLDIAG_, CELLRHS_;  ///< empty without a lake
 };

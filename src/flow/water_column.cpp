@@ -87,6 +87,7 @@ void WaterColumn::read(std::size_t k) {
   cell.highest_giver = -1E300;
   if (!cell.is_active) return;
   cell.height = layer.layer.open_top ? 1E30 : layer.height(i_);
+  cell.bends = layers_.bends(k, i_);
   const double spared = layer.spared(i_);
   cell.per_depth = spared - layer.CELLDIAG[i_];
   cell.own = layers_.own_CELLRHS(k, i_) - layer.CELLDIAG[i_] * double(layer.bottom[i_]);
@@ -231,8 +232,13 @@ void WaterColumn::add_storage(const Member& cell, double depth, Leaving& all) co
 /// What leaves a cell at this depth, but for what passes up or down.
 WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const {
   Leaving all{cell.fixed + cell.per_depth * depth, cell.per_depth};
-  if (cell.film == 0) return all;
   const LayerCells& layer = *cell.layer;
+  for (const BoundaryBend& bend : cell.bends) {
+    const double above = depth + double(layer.bottom[i_]) - bend.level;
+    const double more = above > 0 ? bend.conductance : -bend.conductance;
+    if ((above > 0) != bend.is_above) all.add(more * above, more);
+  }
+  if (cell.film == 0) return all;
   const double fading = layer.fading(i_, depth), by_fading = depth < cell.film ? 1 / cell.film : 0;
   if (cell.uptake > 0)
     all.add(cell.uptake * (fading - layer.fading(i_, cell.water)), cell.uptake * by_fading);

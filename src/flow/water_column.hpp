@@ -68,6 +68,7 @@ class WaterColumn {
     double per_time;                            ///< of these; 0 without any
     /// Water that stands more than the cell's height above those who gave it flows back to them.
     double highest_giver, back;
+    View1<const BoundaryBend> bends;
     std::array<Face, 4> faces;
     int face_count;
     WayDown down;

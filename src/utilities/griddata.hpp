@@ -32,6 +32,16 @@ struct LakeInGround {
   double risen = 0;  ///< how far the solvers have raised the stages
 };
 
+/// A level above which a cell gives more to a boundary, or gets less from it, by
+/// conductance x (head - level). The cell's equation knows only one side.
+struct BoundaryBend {
+  int cell = 0;
+  double level = 0, conductance = 0;
+  bool is_above = false;  ///< which side that is
+
+  bool operator<(const BoundaryBend& other) const { return cell < other.cell; }
+};
+
 struct GRIDDATA {
   int NCOLS = 0, NROWS = 0, NLAYS = 0;
   int NPER = 0;
@@ -70,7 +80,8 @@ struct GRIDDATA {
   Array3<float> CONDCOL;   ///< conductance to the next row
   Array3<float> CONDVERT;  ///< conductance to the next layer
   std::vector<LakeInGround> LAKES;
-  Array3<float> BUFF;  ///< work array of the budget and output stages
+  std::vector<BoundaryBend> BENDS;  ///< of boundaries that tell them
+  Array3<float> BUFF;               ///< work array of the budget and output stages
   Array3<float> STRT;
   Array3<float> DDREFHEAD;  ///< empty while drawdown is measured from STRT
 
