@@ -266,7 +266,7 @@ Imbalance largest_imbalance(int KPERIOD, int last, bool last_iteration) {
   if (grid.active(ETS)) compare(GWF2ETS7IMBALANCE(GRIDNUM));
   if (flow_data() != nullptr) compare(water_table_imbalance(last, GRIDNUM));
   if (grid.active(STR)) compare(GWF2STR7IMBALANCE(GRIDNUM));
-  if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(GRIDNUM));
+  if (grid.active(SFR)) compare(GWF2SFR7IMBALANCE(KPERIOD, lakes_for_streams(GRIDNUM), GRIDNUM));
   if (grid.active(LAK)) compare(GWF2LAK7IMBALANCE(columns_for_lakes(GRIDNUM), GRIDNUM));
   if (grid.active(UZF)) compare(GWF2UZF1IMBALANCE(GRIDNUM));
   if (grid.active(IBS)) compare(GWF2IBS7IMBALANCE(KPERIOD, GRIDNUM));

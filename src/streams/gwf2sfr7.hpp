@@ -3,6 +3,7 @@
 // gains water from the aquifer, whichever stands higher.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <functional>
@@ -12,7 +13,7 @@
 #include "soil/kinematic_waves.hpp"
 #include "streams/channel.hpp"
 #include "streams/stream_network.hpp"
-#include "utilities/boundary_term.hpp"
+#include "streams/streambed.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/imbalance.hpp"
 
@@ -68,6 +69,8 @@ struct ReachFlows {
   double conductance = 0;      ///< of the streambed
   double head_difference = 0;  ///< between the stream and the water beneath its bed
 
+  /// By all others that share what the reach has; as long as floods aren't held back.
+  double left_for_leakage() const { return std::max(outflow + leakage, 0.0); }
   /// With the flows at the end of the sub-step, as records show them that name its time.
   ReachFlows at_end() const {
     ReachFlows flows = *this;
@@ -98,6 +101,7 @@ struct Reach {
   double head = 0;         ///< its head
   BoundaryTerm leakage;    ///< through the streambed at any head: the mean over the time step
   bool seeps = false;      ///< whether it enters soil above the water table
+  double waits = 0;        ///< leakage that the equations lack, or have too much
 
   // The soil beneath the streambed, at the end of the time step
   double recharge = 0;        ///< rate that reaches the water table through the soil
@@ -167,7 +171,8 @@ struct ParameterRow {
 struct ReachWater {
   double depth = 0, width = 0;
   double conductance = 0;  ///< of the streambed
-  BoundaryTerm leakage;    ///< through the streambed, at any head
+  Streambed bed;
+  BoundaryTerm leakage;  ///< through the streambed, near the head that it was found for
 };
 /// A flow during a routing sub-step: the mean, and the rate at its end.
 struct PassingFlow {
@@ -280,7 +285,8 @@ std::vector<SoilPoint> soil_profile(const SFRDATA& sfr, int reach);
 void GWF2SFR7AR(int GRIDNUM);
 void GWF2SFR7RP(int KPERIOD, const LakesForStreams& lakes, int GRIDNUM);
 void GWF2SFR7FORM(int KITERNO, int KSTEP, int KPERIOD, const LakesForStreams& lakes, int GRIDNUM);
-/// Where water runs in a ring, a part of it is a pass late: how much that still matters.
-Imbalance GWF2SFR7IMBALANCE(int GRIDNUM);
+/// Where water runs in a ring, a part of it is a pass late. And what reaches gain or lose at the
+/// new heads may still have to run on to others. Tells how much that matters.
+Imbalance GWF2SFR7IMBALANCE(int KPERIOD, const LakesForStreams& lakes, int GRIDNUM);
 void SFR7BD(int KSTEP, int KPERIOD, const LakesForStreams& lakes,
             const AfterSubStep& after_sub_step, int GRIDNUM);

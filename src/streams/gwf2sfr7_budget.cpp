@@ -192,8 +192,8 @@ void SFR7BD(int KSTEP, int KPERIOD, const LakesForStreams& lakes,
   const StepTime time = step_time(bas, KSTEP, KPERIOD);
   const std::vector<ReachTable> tables = tables_due(sfr);
   // Without a flow package nothing is formulated; the streams run over the heads as they are.
-  if (flow_data() == nullptr) run_streams(false, KPERIOD, lakes, {});
-  run_streams(true, KPERIOD, lakes, [&](int step, int steps) {
+  if (flow_data() == nullptr) run_streams(PassAim::formulate, KPERIOD, lakes, {});
+  run_streams(PassAim::budget, KPERIOD, lakes, [&](int step, int steps) {
     if (step == steps && sfr.UZACTIVE != 0) finish_soil(sfr, is_steady, DELT);
     for (const ReachTable& table : tables)
       print_table(grid, sfr, step == 1, step == steps, time, table);

@@ -92,10 +92,13 @@ void find_water(const SFRDATA& sfr, const Segment& segment, const Reach& reach, 
     answer = balance.answer(found);
   }
   water.conductance = conductance * perimeter;
-  const double leakage = water.conductance * (water.depth - balance_depth);
-  const bool free = reach.head > reach.bottom && leakage <= most_leakage;
-  const double slope = free ? answer * water.conductance : 0;
-  water.leakage = {slope, std::min(leakage, most_leakage) + slope * reach.head};
+  // A dry channel that narrows downwards loses nothing, and gains from its whole width.
+  const double gaining = perimeter > 0 ? water.conductance : conductance * water.width;
+  const double slope = answer * gaining, leakage = gaining * (water.depth - balance_depth);
+  water.bed = {{slope, leakage + slope * (balance_depth + reach.top)},
+               reach.bottom,
+               perimeter > 0 ? most_leakage : 0};
+  water.leakage = water.bed.term(reach.head);
 }
 
 ReachFlows share_out(const Reach& reach, const ReachWater& water, double inflow) {

@@ -20,8 +20,14 @@ void warn_of_inflow(int segment) {
                " WAS NEGATIVE; FLOWIN RE-SET = 0.0");
 }
 
+/// Only floods that take their time need more than one.
+int sub_steps(const SFRDATA& sfr, bool is_steady) {
+  return sfr.ITRANROUT > 0 && !is_steady ? sfr.NROUTSTEP : 1;
+}
+
 struct PassKind {
-  bool is_budget = false, floods_take_time = false;
+  PassAim aim = PassAim::formulate;
+  bool floods_take_time = false;
   int steps = 1;
   double period = 0;  ///< of a sub-step
 };
@@ -92,7 +98,7 @@ PassingFlow Pass::inflow_of(int n) {
     flow.mean += passed(feeder).outflow.mean;
     flow.end += passed(feeder).outflow.end;
   }
-  if (flow.mean < 0 && kind_.is_budget && step_ == 1) warn_of_inflow(n);
+  if (flow.mean < 0 && kind_.aim == PassAim::budget && step_ == 1) warn_of_inflow(n);
   return {std::max(flow.mean, 0.0), std::max(flow.end, 0.0)};
 }
 
@@ -113,11 +119,15 @@ PassingFlow Pass::run_through(const Segment& segment, int r, PassingFlow inflow)
 ReachFlows Pass::flows_of(const Segment& segment, int r, double inflow) {
   const Reach& reach = sfr_.reach(r);
   ReachWater& water = water_of(r);
-  if (kind_.is_budget) return share_out(reach, water, inflow);
+  if (kind_.aim != PassAim::formulate) {
+    const ReachFlows flows = share_out(reach, water, inflow);
+    average(sfr_.reach(r).waits, water.bed.error(reach.head, flows.left_for_leakage()));
+    return flows;
+  }
   find_water(sfr_, segment, reach, inflow, most_seepage(sfr_, r), water);
   const ReachFlows flows = share_out(reach, water, inflow);
-  const bool runs_out = flows.leakage < water.leakage.flow(reach.head);
-  if (runs_out) water.leakage = {0, flows.leakage};
+  water.bed.available = flows.left_for_leakage();
+  water.leakage = water.bed.term(reach.head);
   return flows;
 }
 
@@ -141,7 +151,7 @@ void Pass::keep(const Segment& segment, int r, const ReachFlows& flows) {
   } else {
     add_to_means(reach, flows, leakage);
   }
-  if (!kind_.is_budget) return;
+  if (kind_.aim != PassAim::budget) return;
   reach.now = flows;
   if (!kind_.floods_take_time && !sfr_.routed.empty())
     sfr_.routed[std::size_t(r - 1)] = steady_storage(segment, reach, flows);
@@ -224,10 +234,24 @@ double flow_along(const SFRDATA& sfr, const StreamLink& link) {
          (to.input.SEGSRC == link.from ? to.DIVQ : 0);
 }
 
+/// What runs along late links was taken a pass ago.
+Imbalance ring_imbalance(const SFRDATA& sfr) {
+  Imbalance largest;
+  for (std::size_t i = 0; i < sfr.late_flows.size(); ++i) {
+    const StreamLink& link = sfr.network.late_links[i];
+    const double taken = sfr.late_flows[i], now = flow_along(sfr, link);
+    const double most = std::max(taken, now);
+    if (most > 0 && std::fabs(now - taken) > largest.share * most)
+      largest = {std::fabs(now - taken) / most, "STREAM SEGMENT " + std::to_string(link.from)};
+  }
+  return largest;
+}
+
 // --- Equations ---
 
 /// Leakage enters the cell at once, or what the soil beneath the bed delivers in this time step.
 void add_to_equations(GRIDDATA& grid, SFRDATA& sfr, bool is_steady, double DELT) {
+  const int steps = sub_steps(sfr, is_steady);
   for (int r = 1; r <= sfr.NSTRM; ++r) {
     Reach& reach = sfr.reach(r);
     if (!reach.exchanges) continue;
@@ -235,6 +259,10 @@ void add_to_equations(GRIDDATA& grid, SFRDATA& sfr, bool is_steady, double DELT)
     reach.seeps = has_soil(sfr, r) && reach.head < reach.bottom;
     if (!(delayed && reach.seeps)) add_term(grid, reach.aquifer_cell, reach.leakage);
     if (delayed) add_term(grid, reach.aquifer_cell, {0, try_soil(sfr, r, DELT)});
+    for (int step = 0; step < steps; ++step) {
+      const ReachWater& water = sfr.waters[std::size_t(step * sfr.NSTRM + r - 1)];
+      water.bed.tell_bend(grid, reach.aquifer_cell, water.leakage, 1.0 / steps);
+    }
   }
 }
 
@@ -263,16 +291,16 @@ void find_aquifer(const GRIDDATA& grid, Reach& reach) {
   reach.head = grid.HNEW.flat()(reach.aquifer_cell);
 }
 
-void run_streams(bool is_budget, int KPERIOD, const LakesForStreams& lakes,
+void run_streams(PassAim aim, int KPERIOD, const LakesForStreams& lakes,
                  const std::function<void(int step, int steps)>& after_sub_step) {
   const GRIDDATA& grid = current<GRIDDATA>();
   SFRDATA& sfr = current<SFRDATA>();
   PassKind kind;
-  kind.is_budget = is_budget;
+  kind.aim = aim;
   kind.floods_take_time = sfr.ITRANROUT > 0 && grid.SSFLAG(KPERIOD) == 0;
-  kind.steps = kind.floods_take_time ? sfr.NROUTSTEP : 1;
+  kind.steps = sub_steps(sfr, grid.SSFLAG(KPERIOD) != 0);
   kind.period = double(current<BASDATA>().DELT) / kind.steps;
-  take_from_lakes(sfr, lakes, is_budget);
+  take_from_lakes(sfr, lakes, aim == PassAim::budget);
   Pass pass(grid, sfr, kind);
   for (int step = 1; step <= kind.steps; ++step) {
     pass.run(step);
@@ -287,19 +315,18 @@ void GWF2SFR7FORM(int KITERNO, int KSTEP, int KPERIOD, const LakesForStreams& la
   sfr.late_flows.clear();
   for (const StreamLink& link : sfr.network.late_links)
     sfr.late_flows.push_back(flow_along(sfr, link));
-  run_streams(false, KPERIOD, lakes, {});
+  run_streams(PassAim::formulate, KPERIOD, lakes, {});
   add_to_equations(grid, sfr, grid.SSFLAG(KPERIOD) != 0, double(select<BASDATA>(GRIDNUM).DELT));
 }
 
-Imbalance GWF2SFR7IMBALANCE(int GRIDNUM) {
-  const SFRDATA& sfr = select<SFRDATA>(GRIDNUM);
-  Imbalance largest;
-  for (std::size_t i = 0; i < sfr.late_flows.size(); ++i) {
-    const StreamLink& link = sfr.network.late_links[i];
-    const double taken = sfr.late_flows[i], now = flow_along(sfr, link);
-    const double most = std::max(taken, now);
-    if (most > 0 && std::fabs(now - taken) > largest.share * most)
-      largest = {std::fabs(now - taken) / most, "STREAM SEGMENT " + std::to_string(link.from)};
-  }
-  return largest;
+Imbalance GWF2SFR7IMBALANCE(int KPERIOD, const LakesForStreams& lakes, int GRIDNUM) {
+  select<GRIDDATA>(GRIDNUM);
+  SFRDATA& sfr = select<SFRDATA>(GRIDNUM);
+  const Imbalance rings = ring_imbalance(sfr);
+  if (!rings.is_at_rest()) return rings;
+  run_streams(PassAim::compare, KPERIOD, lakes, {});
+  WaitingWater waiting;
+  for (const Reach& reach : sfr.reaches)
+    waiting.note(reach.segment, reach.mean.inflow, reach.waits);
+  return waiting.imbalance();
 }

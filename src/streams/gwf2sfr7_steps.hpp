@@ -33,8 +33,11 @@ PassingFlow route(const SFRDATA& sfr, const Segment& segment, const Reach& reach
 
 /// Finds the cell beneath a reach that exchanges water with it.
 void find_aquifer(const GRIDDATA& grid, Reach& reach);
+/// What the streams run for: to find their water for the equations; to compare that with what runs
+/// at the new heads; for the budget. The last two keep the water that was found.
+enum class PassAim { formulate, compare, budget };
 /// Sends the water down the network, in as many sub-steps as the period needs.
-void run_streams(bool is_budget, int KPERIOD, const LakesForStreams& lakes,
+void run_streams(PassAim aim, int KPERIOD, const LakesForStreams& lakes,
                  const std::function<void(int step, int steps)>& after_sub_step);
 
 // --- Soil ---

@@ -56,6 +56,14 @@ void run_streams(STRDATA& str, Leakage leakage_of) {
   }
 }
 
+/// Lets the water run with the terms that the equations hold.
+void run_at_new_heads(STRDATA& str, const GRIDDATA& grid) {
+  const View1<const double> HNEW = grid.HNEW.flat();
+  run_streams(str, [&](const StrReach& reach) {
+    return std::min(reach.term.flow(HNEW(reach.cell)), reach.inflow);
+  });
+}
+
 /// The depth at which a reach carries the mean of what enters and leaves it, by Manning's formula.
 double depth_of(const StrReach& reach, double leakage) {
   return std::pow(reach.friction * (reach.inflow - leakage / 2), 0.6);
@@ -83,13 +91,12 @@ double find_leakage(StrReach& reach, bool computes_stage, double conductance, do
   const bool is_dry = reach.inflow <= 0;
   if (computes_stage && !is_dry)
     reach.stage = top + depth_with_leakage(reach, conductance, top - std::max(head, bottom));
-  reach.term = bed_leakage(conductance, is_dry ? top : reach.stage, bottom, head);
-  double leakage = reach.term.flow(head);
-  const bool is_used_up = leakage > reach.inflow;
-  if (is_used_up) {
-    leakage = reach.inflow;
-    reach.term = {0, leakage};
-  }
+  const double stage = is_dry ? top : reach.stage;
+  reach.bed = {{conductance, conductance * stage}, bottom};
+  reach.bed.available = reach.inflow;
+  reach.term = reach.bed.term(head);
+  const double leakage = reach.bed.flow(head);
+  const bool is_used_up = leakage == reach.inflow;
   if (computes_stage && (is_dry || is_used_up)) reach.stage = top + depth_of(reach, leakage);
   return leakage;
 }
@@ -137,22 +144,29 @@ void GWF2STR7FORM(int GRIDNUM) {
     const double conductance = IBOUND(reach.cell) > 0 ? double(reach.conductance) : 0;
     return find_leakage(reach, str.ISTRCALC > 0, conductance, HNEW(reach.cell));
   });
-  for (const StrReach& reach : str.reaches) add_term(grid, reach.cell, reach.term);
+  for (const StrReach& reach : str.reaches) {
+    add_term(grid, reach.cell, reach.term);
+    reach.bed.tell_bend(grid, reach.cell, reach.term);
+  }
 }
 
 Imbalance GWF2STR7IMBALANCE(int GRIDNUM) {
-  const STRDATA& str = select<STRDATA>(GRIDNUM);
-  if (str.network.late_links.empty()) return {};
-  return {str.largest_change, "STREAM SEGMENT " + std::to_string(str.changed_segment)};
+  const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  STRDATA& str = select<STRDATA>(GRIDNUM);
+  if (!str.network.late_links.empty() && str.largest_change > Imbalance::AT_REST)
+    return {str.largest_change, "STREAM SEGMENT " + std::to_string(str.changed_segment)};
+  run_at_new_heads(str, grid);
+  WaitingWater waiting;
+  for (const StrReach& reach : str.reaches)
+    waiting.note(reach.segment, reach.inflow,
+                 reach.bed.error(grid.HNEW.flat()(reach.cell), reach.inflow));
+  return waiting.imbalance();
 }
 
 void GWF2STR7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
   const GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   STRDATA& str = select<STRDATA>(GRIDNUM);
-  const View1<const double> HNEW = grid.HNEW.flat();
-  run_streams(str, [&](const StrReach& reach) {
-    return std::min(reach.term.flow(HNEW(reach.cell)), reach.inflow);
-  });
+  run_at_new_heads(str, grid);
   FlowReport report("  STREAM LEAKAGE", std::max(str.STRCBLEAK, 0), KSTEP, KPERIOD,
                     CompactForm::array);
   for (const StrReach& reach : str.reaches) report.add(reach.cell, reach.leakage);

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "streams/stream_network.hpp"
-#include "utilities/boundary_term.hpp"
+#include "streams/streambed.hpp"
 #include "utilities/griddata.hpp"
 #include "utilities/imbalance.hpp"
 
@@ -23,6 +23,7 @@ struct StrReach {
   double stage;
   double inflow, outflow;  ///< of the last reach: what goes on after the diversions
   double leakage;          ///< into the aquifer
+  Streambed bed;           ///< leakage at any head
   BoundaryTerm term;       ///< leakage in the cell's equation
 };
 
@@ -62,6 +63,7 @@ struct STRDATA {
 void GWF2STR7AR(int GRIDNUM);
 void GWF2STR7RP(int GRIDNUM);
 void GWF2STR7FORM(int GRIDNUM);
-/// Where water runs in a ring, its flows settle from pass to pass.
+/// Where water runs in a ring, its flows settle from pass to pass. Elsewhere, too, what reaches
+/// gain or lose at the new heads may still have to run on to others.
 Imbalance GWF2STR7IMBALANCE(int GRIDNUM);
 void GWF2STR7BUDG(int KSTEP, int KPERIOD, int GRIDNUM);
