@@ -44,24 +44,23 @@ struct Streambed {
 };
 
 /// Heads that close may still move what reaches gain. What then runs on to others, and would leak
-/// there, isn't in the equations yet.
+/// there, isn't in the equations yet. It counts as a part of the largest flow: trickles would keep
+/// steps open that have long found their heads.
 class WaitingWater {
  public:
   void note(int segment, double inflow, double waits) {
     largest_ = std::max(largest_, inflow);
-    if (waits > Imbalance::AT_REST * inflow && waits > most_) {
+    if (waits > most_) {
       most_ = waits;
-      inflow_ = inflow;
       segment_ = segment;
     }
   }
   Imbalance imbalance() const {
-    if (most_ <= TRICKLE * largest_) return {};
-    return {most_ / std::max(most_, inflow_), "STREAM SEGMENT " + std::to_string(segment_)};
+    if (most_ == 0) return {};
+    return {most_ / std::max(most_, largest_), "STREAM SEGMENT " + std::to_string(segment_)};
   }
 
  private:
-  static constexpr double TRICKLE = 1E-4;  // of the largest flow
-  double largest_ = 0, most_ = 0, inflow_ = 0;
+  double largest_ = 0, most_ = 0;
   int segment_ = 0;
 };
