@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 #include "flow/flowdata.hpp"
@@ -114,6 +115,9 @@ struct LayerStack : std::vector<LayerCells> {
     for (const FlowLayer& layer : flow.layers) emplace_back(grid, layer);
     if (!grid.LAKES.empty()) add_lakes(grid);
     std::stable_sort(bends_.begin(), bends_.end());
+    has_bends_.resize(std::size_t((*this)[0].count));
+    for (const BoundaryBend& bend : bends_)
+      has_bends_[std::size_t(bend.cell - 1) % has_bends_.size()] = 1;
   }
   /// A cell's place in arrays that hold one layer after another.
   std::size_t index(std::size_t layer, int i) const {
@@ -121,6 +125,7 @@ struct LayerStack : std::vector<LayerCells> {
   }
   /// Where boundaries of a cell begin or end to answer its head.
   View1<const BoundaryBend> bends(std::size_t layer, int i) const {
+    if (has_bends_[std::size_t(i)] == 0) return {};
     const BoundaryBend any{int(index(layer, i)) + 1};
     const auto [first, last] = std::equal_range(bends_.begin(), bends_.end(), any);
     return {bends_.data() + (first - bends_.begin()), {Range(int(last - first))}};
@@ -178,5 +183,6 @@ struct LayerStack : std::vector<LayerCells> {
   }
 
   std::vector<BoundaryBend> bends_;         ///< by cell
+  std::vector<std::uint8_t> has_bends_;     ///< whether a column does: most have none
   std::vector<double> CELLDIAG_, CELLRHS_;  ///< empty without a lake
 };
