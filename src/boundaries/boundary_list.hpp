@@ -106,14 +106,21 @@ using TermOfEntry = BoundaryTerm (*)(const float* values, double head);
 /// Notes wells in cells that are dry or inactive, and others that would give them water.
 void note_idle_entries(const ListKind& kind, const BoundaryList& list, TermOfEntry term_of);
 
+/// Adds the terms to the equations. `bend` tells which value of an entry is the level below which
+/// it doesn't answer the head, if any is.
 template <TermOfEntry term_of>
-void formulate_list(const BoundaryList& list) {
+void formulate_list(const BoundaryList& list, int bend = -1) {
   GRIDDATA& grid = current<GRIDDATA>();
   const View1<const int> IBOUND = grid.IBOUND.flat();
   const View1<const double> HNEW = grid.HNEW.flat();
   for (int l = 1; l <= list.NACTIVE; ++l) {
     const int cell = list.cells(l);
-    if (IBOUND(cell) > 0) add_term(grid, cell, term_of(list.values(l), HNEW(cell)));
+    if (IBOUND(cell) <= 0) continue;
+    const float* const values = list.values(l);
+    const BoundaryTerm term = term_of(values, HNEW(cell));
+    add_term(grid, cell, term);
+    if (bend >= 0)
+      grid.BENDS.push_back({cell, double(values[bend]), double(values[1]), term.conductance != 0});
   }
 }
 

@@ -38,7 +38,7 @@ void GWF2DRN7RP(int GRIDNUM) {
 
 void GWF2DRN7FORM(int GRIDNUM) {
   select<GRIDDATA>(GRIDNUM);
-  formulate_list<drain_term>(select<DRNDATA>(GRIDNUM).DRNLIST);
+  formulate_list<drain_term>(select<DRNDATA>(GRIDNUM).DRNLIST, 0);
 }
 
 void GWF2DRN7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

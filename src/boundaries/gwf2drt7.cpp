@@ -117,18 +117,11 @@ void GWF2DRT7RP(int GRIDNUM) {
 void GWF2DRT7FORM(int GRIDNUM) {
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
   const DRTDATA& drt = select<DRTDATA>(GRIDNUM);
-  const BoundaryList& list = drt.DRTLIST;
-  const View1<const int> IBOUND = grid.IBOUND.flat();
-  for (int l = 1; l <= list.NACTIVE; ++l) {
-    const int cell = list.cells(l), recipient = drt.recipients(l);
-    if (IBOUND(cell) <= 0) continue;
-    const double head = grid.HNEW.flat()(cell);
-    const BoundaryTerm drain = drain_term(list.values(l), head);
-    add_term(grid, cell, drain);
-    if (recipient == 0 || IBOUND(recipient) <= 0) continue;
-    // The recipient gets what the drain takes at its current head.
-    add_term(grid, recipient, {0, returned_flow(list, l, drain.flow(head))});
-  }
+  formulate_list<drain_term>(drt.DRTLIST, 0);
+  // The recipient gets what the drain takes at its current head.
+  for_each_return_drain(grid, drt, [&](int, int, double, int recipient, double returned) {
+    if (returned != 0) add_term(grid, recipient, {0, returned});
+  });
 }
 
 void GWF2DRT7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {

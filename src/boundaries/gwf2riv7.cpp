@@ -39,7 +39,7 @@ void GWF2RIV7RP(int GRIDNUM) {
 
 void GWF2RIV7FORM(int GRIDNUM) {
   select<GRIDDATA>(GRIDNUM);
-  formulate_list<river_term>(select<RIVDATA>(GRIDNUM).RIVLIST);
+  formulate_list<river_term>(select<RIVDATA>(GRIDNUM).RIVLIST, 2);
 }
 
 void GWF2RIV7BUDG(int KSTEP, int KPERIOD, int GRIDNUM) {
