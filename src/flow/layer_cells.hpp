@@ -166,16 +166,21 @@ struct LayerStack : std::vector<LayerCells> {
 
  private:
   /// Solvers get lakes apart from the equations of the cells. Here they are boundaries like others,
-  /// and none that the solver has taken below its ground: it knows of no bottom.
+  /// and none that the solver has taken below its ground: it knows of no bottom. The level in a
+  /// well gives way to a single cell.
   void add_lakes(const GRIDDATA& grid) {
     CELLDIAG_.assign(grid.CELLDIAG.begin(), grid.CELLDIAG.end());
     CELLRHS_.assign(grid.CELLRHS.begin(), grid.CELLRHS.end());
-    for (const LakeInGround& lake : grid.LAKES)
-      for (const LakeInGround::Cell& cell : lake.cells) {
-        const auto i = std::size_t(cell.number - 1);
-        CELLDIAG_[i] -= cell.conductance;
-        CELLRHS_[i] -= cell.conductance * (cell.stage - std::min(lake.risen, 0.0));
-      }
+    const auto add = [this](int number, double conductance, double inflow) {
+      CELLDIAG_[std::size_t(number - 1)] -= conductance;
+      CELLRHS_[std::size_t(number - 1)] -= inflow;
+    };
+    for (const LakeInGround& lake : grid.LAKES) {
+      for (const auto& [number, conductance, inflow] : lake.alone) add(number, conductance, inflow);
+      if (lake.alone.empty())
+        for (const auto& [number, conductance, stage] : lake.cells)
+          add(number, conductance, conductance * (stage - std::min(lake.risen, 0.0)));
+    }
     for (std::size_t k = 0; k < size(); ++k) {
       (*this)[k].CELLDIAG = &CELLDIAG_[index(k, 0)];
       (*this)[k].CELLRHS = &CELLRHS_[index(k, 0)];

@@ -20,16 +20,22 @@ struct Cell {
   int layer, row, column;
 };
 
-/// A lake whose stage follows the heads of the cells around it.
+/// A lake whose stage follows the heads of the cells around it, or a well that joins several cells.
 struct LakeInGround {
   /// A cell that gets conductance x (stage - head).
   struct Cell {
     int number;
     double conductance, stage;
   };
+  /// A cell that gets inflow - conductance x head while no other head moves.
+  struct AloneCell {
+    int number;
+    double conductance, inflow;
+  };
   std::vector<Cell> cells;
-  double rise = 0;   ///< of its stage for a unit of inflow
-  double risen = 0;  ///< how far the solvers have raised the stages
+  double rise = 0;                    ///< of its stage for a unit of inflow
+  double risen = 0;                   ///< how far the solvers have raised the stages
+  std::vector<AloneCell> alone = {};  ///< of a multi-node well, whose level gives way; else empty
 };
 
 /// A level above which a cell gives more to a boundary, or gets less from it, by
