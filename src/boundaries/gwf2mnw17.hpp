@@ -28,14 +28,16 @@ struct WellNode {
   double quality_average;  ///< of what its group withdraws
   double radius;           ///< 0 for none; negative: minus the conductance itself
   double skin;
-  double loss;           ///< coefficient of the nonlinear well loss
-  double conductance;    ///< between the cell and the well
-  BoundaryTerm given;    ///< to its cell, by the last equations
-  double solved_rate;    ///< by the last solution
-  double solved_head;    ///< of its cell, by the last solution
-  double measured;       ///< what the last two solutions tell of `head_per_rate`
-  double head_per_rate;  ///< how far a rate of one raises the cell's head
-  double rest_head;      ///< the cell's head without the node, by that measure
+  double loss;            ///< coefficient of the nonlinear well loss
+  double conductance;     ///< between the cell and the well
+  BoundaryTerm given;     ///< to its cell, by the last equations
+  BoundaryTerm thinning;  ///< the same, of what it takes less as the cell's water thins
+  double solved_rate;     ///< by the last solution
+  double solved_head;     ///< of its cell, by the last solution
+  double held;            ///< the part of its conductance that its cell feels: the level gives way
+  double measured;        ///< what the last two solutions tell of `head_per_rate`
+  double head_per_rate;   ///< how far a rate of one raises the cell's head
+  double rest_head;       ///< the cell's head without the node, by that measure
 };
 
 /// The nodes that share a water level: rows first to last of the node table.
@@ -50,7 +52,10 @@ struct MultiNodeWell {
   double reference = 0;       ///< the elevation that drawdowns are counted from
   double level = 1E31;        ///< water level; 1E31 while there is none
   bool limited = false;       ///< whether the level stands at its limit
+  bool shut = false;          ///< whether its limit lets it have nothing at all
   bool keeps_level = false;   ///< whether the cell equations hold it, to the end of the time step
+  double rise = 0;            ///< of its level for a unit of inflow; 0 unless solvers find it
+  double shared_rate = 0;     ///< that the nodes share at such a level
   double switch_off = 0;      ///< the well stops when less than this part of its rate can be had
   double switch_on = 0;       ///< and starts again when more than this part can
 

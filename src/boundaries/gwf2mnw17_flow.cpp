@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "boundaries/gwf2mnw17.hpp"
+#include "solvers/for_packages.hpp"
 
 namespace {
 
@@ -40,16 +42,22 @@ double loss_resistance(const WellNode& node, double exponent) {
   return node.loss == 0 ? 0 : node.loss * std::pow(std::fabs(node.rate), exponent - 1);
 }
 
+/// What a node gives its cell for each unit that the level rises, if the cell's head stays.
+double answer(const WellNode& node, double loss_exponent) {
+  if (node.conductance == 0) return 0;
+  double resistance = 1 / node.conductance;
+  if (node.radius > 0) resistance += (loss_exponent - 1) * loss_resistance(node, loss_exponent);
+  return 1 / resistance;
+}
+
 /// What a new water level would do to a node: rate = old rate + C x (new level - level). C counts
 /// that the cell's head gives way and that the well loss grows.
 struct NodeResponse {
   double C = 0, level = 0;
   NodeResponse(const WellNode& node, double loss_exponent) {
     if (node.conductance == 0) return;
-    double resistance = 1 / node.conductance + node.head_per_rate;
-    level = node.rest_head + resistance * node.rate;
-    if (node.radius > 0) resistance += (loss_exponent - 1) * loss_resistance(node, loss_exponent);
-    C = 1 / resistance;
+    level = node.rest_head + (1 / node.conductance + node.head_per_rate) * node.rate;
+    C = 1 / (1 / answer(node, loss_exponent) + node.head_per_rate);
   }
 };
 
@@ -73,6 +81,7 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
   // Where a well loss makes the conductances follow the rates, Newton's method takes some steps.
   constexpr int MOST_STEPS = 30;
   bool limited = false, settled = false;
+  well.shut = false;
   for (int step = 0; step < MOST_STEPS && !settled; ++step) {
     update_conductances(mnw, grid, well);
     const WellResponse response(mnw, well);
@@ -82,7 +91,8 @@ bool estimate_rates(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
     limited = (well.level - well.limit) * rate > 0;
     // A limit that would turn the flow around shuts the well. Heads that its full rate has drawn
     // down cannot tell: all wells of a busy region would shut, and open again, together.
-    if (limited && well.keeps_level && response.rate_at(well.limit) / rate < 1E-5) {
+    well.shut = limited && well.keeps_level && response.rate_at(well.limit) / rate < 1E-5;
+    if (well.shut) {
       limited = false;
       rate = 0;
       well.level = response.level_at(rate);
@@ -120,23 +130,96 @@ bool could_empty_a_cell(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNod
   });
 }
 
-/// What a node gives its cell: the rate that belongs to the level, and more to a lower head. The
-/// level follows the head, so that only this part of a change drives water.
-BoundaryTerm node_term(const WellNode& node, double level, double part) {
+/// What a node gives its cell: the rate that belongs to the level, and C for each unit that the
+/// head is lower.
+BoundaryTerm node_term(const WellNode& node, double level, double C) {
   if (node.conductance == 0) return {};
-  const double head = level - node.rate / node.conductance, C = part * node.conductance;
-  return {C, node.rate + C * head};
+  return {C, node.rate + C * (level - node.rate / node.conductance)};
 }
 
-/// A well that stands at its limit takes less from a cell whose water thins. Without that slope a
-/// strong well beside little water would swing for ever.
-void add_slope(const GRIDDATA& grid, double level, WellNode& node) {
+/// A well takes less from a cell whose water thins. Without that slope a strong well beside little
+/// water would swing for ever.
+BoundaryTerm thinning(const GRIDDATA& grid, double level, const WellNode& node) {
   const auto [k, r, c] = grid.cell_at(node.cell);
   const double head = grid.HNEW(c, r, k), water = head - double(grid.bottom(k)(c, r));
-  if (!has_water_table(grid, node) || water <= 0) return;
+  if (!has_water_table(grid, node) || water <= 0) return {};
   const double slope = std::max(node.conductance * (head - level) / water, 0.0);
-  node.given.conductance += slope;
-  node.given.inflow += slope * head;
+  return {slope, slope * head};
+}
+
+/// What a cell gives more, the other nodes have to take: they hold the level against it.
+void find_held_parts(MNWDATA& mnw, const MultiNodeWell& well) {
+  const double C = WellResponse(mnw, well).C;
+  for (WellNode& node : mnw.nodes_of(well)) {
+    const double others = C - NodeResponse(node, mnw.PLOSS).C;
+    node.held = well.keeps_level ? 1 : others / (node.conductance + others);
+  }
+}
+
+/// Whether solvers can find the level together with the heads. They know of no limit and no bottom,
+/// and search long where wells conduct far more than the ground around them. A well that hardly
+/// anything joins to a second cell just has its rate.
+bool can_join_heads(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+  constexpr double HARDLY = 1E-6;  // of the largest conductance
+  constexpr double FAR_MORE = 10;  // with 100 some never end
+  if (!solvers_find_levels() || well.keeps_level || well.limited) return false;
+  double C = 0, largest = 0, ground = 0;
+  for (const WellNode& node : mnw.nodes_of(well)) {
+    if (node.conductance == 0) continue;
+    C += node.conductance;
+    largest = std::max(largest, node.conductance);
+    ground += 1 / least_head_per_rate(grid, grid.cell_at(node.cell));  // specified heads hold all
+  }
+  return C > (1 + HARDLY) * largest && C < FAR_MORE * ground &&
+         !could_empty_a_cell(mnw, grid, well);
+}
+
+/// How far a level that moves with the heads has risen since the equations were formed: what some
+/// cells give more, the others give less.
+double risen(const MNWDATA& mnw, const GRIDDATA& grid, const MultiNodeWell& well) {
+  if (well.rise == 0) return 0;
+  double missing = well.shared_rate;
+  for (const WellNode& node : mnw.nodes_of(well))
+    missing -= node.given.flow(grid.HNEW.flat()(node.cell));
+  return well.rise * missing;
+}
+
+/// Gives the well to the solvers as a lake that stores nothing.
+void join_heads(MNWDATA& mnw, GRIDDATA& grid, MultiNodeWell& well) {
+  double C = 0;
+  for (WellNode& node : mnw.nodes_of(well)) {
+    const double own = answer(node, mnw.PLOSS);
+    node.given = node_term(node, well.level, own);
+    node.thinning = {};
+    C += own;
+  }
+  well.rise = 1 / C;
+  well.shared_rate = well.desired;
+  const double behind = risen(mnw, grid, well);
+  LakeInGround lake;
+  lake.rise = well.rise;
+  for (WellNode& node : mnw.nodes_of(well)) {
+    const auto [own, inflow] = node.given;
+    if (own == 0 || grid.IBOUND.flat()(node.cell) <= 0) continue;
+    const BoundaryTerm alone = node_term(node, well.level, node.held * node.conductance);
+    lake.cells.push_back({node.cell, own, inflow / own + behind});
+    lake.alone.push_back({node.cell, alone.conductance, alone.inflow});
+    node.thinning = thinning(grid, well.level, node);
+    add_term(grid, node.cell, node.thinning);
+  }
+  if (!lake.cells.empty()) grid.LAKES.push_back(std::move(lake));
+}
+
+/// Adds what the nodes give at a level that is known.
+void add_terms(MNWDATA& mnw, GRIDDATA& grid, const MultiNodeWell& well, bool follow_heads) {
+  for (WellNode& node : mnw.nodes_of(well)) {
+    node.given = node_term(node, well.level, follow_heads ? node.held * node.conductance : 0);
+    node.thinning =
+        follow_heads && well.limited ? thinning(grid, well.level, node) : BoundaryTerm{};
+    if (grid.IBOUND.flat()(node.cell) <= 0) continue;
+    add_term(grid, node.cell, node.given);
+    add_term(grid, node.cell, node.thinning);
+  }
 }
 
 /// The part of a well's rate that may be missing when a time step ends: the budget completes it.
@@ -227,6 +310,7 @@ void look_at_multi_node_wells(int GRIDNUM) {
 void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
   MNWDATA& mnw = select<MNWDATA>(GRIDNUM);
   GRIDDATA& grid = select<GRIDDATA>(GRIDNUM);
+  while (!grid.LAKES.empty() && !grid.LAKES.back().alone.empty()) grid.LAKES.pop_back();
   for (MultiNodeWell& well : mnw.wells) {
     if (KITERNO <= 1) well.keeps_level = false;
     for (WellNode& node : mnw.nodes_of(well)) {
@@ -240,18 +324,16 @@ void GWF2MNW17FORM(int KITERNO, int GRIDNUM) {
     // A well at its limit stands there to the end of the step: where wells are the only way out for
     // the water, no heads would belong to their rates.
     well.keeps_level |= KITERNO > 1 && well.limited;
-    // The first rates don't follow the heads, since no iteration may come that completes them.
-    const bool follows_heads =
-        KITERNO < mnw.MNWITMAX && (KITERNO > 1 || could_empty_a_cell(mnw, grid, well));
-    const double C = WellResponse(mnw, well).C;
-    for (WellNode& node : mnw.nodes_of(well)) {
-      // What a cell gives more, the other nodes have to take: they hold the level against it.
-      const double others = C - NodeResponse(node, mnw.PLOSS).C;
-      const double part = well.keeps_level ? 1 : others / (node.conductance + others);
-      node.given = node_term(node, well.level, follows_heads ? part : 0);
-      if (well.limited && follows_heads) add_slope(grid, well.level, node);
-      if (grid.IBOUND.flat()(node.cell) > 0) add_term(grid, node.cell, node.given);
+    find_held_parts(mnw, well);
+    well.rise = 0;
+    const bool may_follow = KITERNO < mnw.MNWITMAX;
+    if (may_follow && can_join_heads(mnw, grid, well)) {
+      join_heads(mnw, grid, well);
+      continue;
     }
+    // The first rates don't follow the heads, since no iteration may come that completes them.
+    const bool follow_heads = may_follow && (KITERNO > 1 || could_empty_a_cell(mnw, grid, well));
+    add_terms(mnw, grid, well, follow_heads);
   }
 }
 
@@ -272,6 +354,7 @@ Imbalance GWF2MNW17IMBALANCE(int GRIDNUM) {
 }
 
 void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) {
+  const double higher = risen(mnw, grid, well);
   double C = 0, CL = 0;
   for (WellNode& node : mnw.nodes_of(well)) {
     const double head = grid.HNEW.flat()(node.cell);
@@ -279,7 +362,7 @@ void take_solved_heads(MNWDATA& mnw, const GRIDDATA& grid, MultiNodeWell& well) 
       node.rate = 0;
       continue;
     }
-    node.rate = node.given.flow(head);
+    node.rate = node.given.flow(head) + node.given.conductance * higher + node.thinning.flow(head);
     C += node.conductance;
     CL += node.conductance * head + node.rate;
   }

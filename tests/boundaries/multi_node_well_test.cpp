@@ -338,6 +338,35 @@ TEST(MultiNodeWells, SettleInGroundThatGivesWay) {
   }
 }
 
+// The cells of the upper layer are joined to nothing but their wells. These take 30 and 50 of the
+// rain, and give the rest to the lower layer, which only a bed of conductance 2 holds at 60. So far
+// from it all levels have to rise together.
+TEST(MultiNodeWells, FindTheirLevelsTogetherWithTheHeads) {
+  const double T = 400, C = 1000, rain = 200, bed = 2, taken[] = {30, 50};
+  const double left = 60 + (2 * rain - taken[0] - taken[1]) / bed;
+  const double right = left + (rain - taken[1]) / T;
+  const double expected[] = {left + (rain - taken[0]) / C + rain / C,
+                             right + (rain - taken[1]) / C + rain / C, left, right};
+  for (const char* solver : {"PCG", "GMG"}) {
+    ModelGrid grid = two_layer_grid();
+    grid.columns = 2;
+    grid.heads = "CONSTANT 55";
+    Model model(grid);
+    model.package("LPF",
+                  "0 -888 0\n0 0\n0 0\n1 1\n0 0\n0 0\nCONSTANT 1E-12\nCONSTANT 1E-12\n"
+                  "CONSTANT 8\nCONSTANT 1E-12\n");
+    model.package("GHB", "1 0\n1\n2 1 1 60 2\n");
+    model.package("RCH", "1 0\n0\nCONSTANT 0.02\n");
+    model.package(solver, solver == std::string("PCG") ? "4 50 1\n1E-5 1E-3 1 2 0 0 1\n"
+                                                       : "1E-5 50 1E-5 4\n1 0 0\n0 0\n");
+    model.package("MNW1",
+                  "4 50\nSKIN\n4\n1 1 1 -30 -1 -1000\n2 1 1 0 -1 -1000 MN\n"
+                  "1 1 2 -50 -1 -1000\n2 1 2 0 -1 -1000 MN\n");
+    model.run_well();
+    EXPECT_THAT(model.heads(), testing::Pointwise(testing::DoubleNear(1E-3), expected)) << solver;
+  }
+}
+
 TEST(MultiNodeWells, PumpWithoutAnyIterationsForTheirLevel) {
   WellModel model("1 50 0 0\nSKIN\nFILE:nodes BYNODE 61 ALLTIME\n1\n1 1 2 -400 -1 0.1\n");
   model.run_well();
