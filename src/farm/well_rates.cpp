@@ -116,7 +116,7 @@ void cut_capacities(const GRIDDATA& grid, MNWDATA& mnw, ZORDATA& zor) {
     take_solved_heads(mnw, grid, source);
     // Those without a limit or dry cells only wait for the heads to settle.
     const double given = given_part(mnw, source);
-    const bool is_held_back = source.limited || given == 0;
+    const bool is_held_back = source.limited || source.shut || given == 0;
     if (is_held_back && given < 1 - 1E-6) well.QMAX = -well.rate * std::max(given, 0.0);
   }
 }

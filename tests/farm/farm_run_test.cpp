@@ -749,6 +749,30 @@ TEST(Farms, LiveOnWhatTheirWellsCanGive) {
   }
 }
 
+// A limit of 91 above heads of 85 and 87 shuts the well: the farm has to live without its water.
+TEST(Farms, LiveWithoutAWellThatItsLimitHasShut) {
+  ModelGrid grid;
+  grid.layers = 2;
+  grid.columns = 4;
+  grid.delr = grid.delc = 150;
+  grid.top = 100;
+  grid.bottoms = {80, 60};
+  grid.ibound.assign(2, "INTERNAL 1 (FREE) -1\n-1 1 1 1");
+  grid.layer_heads = {"CONSTANT 85", "CONSTANT 87"};
+  Model model(grid);
+  model.package("LPF",
+                "0 -888 0\n1 0\n2 2\n1 1\n0 0\n0 0\nCONSTANT 3\nCONSTANT .01\nCONSTANT 3\n"
+                "CONSTANT .01\n");
+  model.package("PCG", "100 30 1\n1E-4 1 1 2 0 1 1\n");
+  model.package("MNW1", "2 0 0\nSKIN\n2\n1 1 3 0 -1 .2 0 91\n2 1 3 0 -1 .2 0 MN\n");
+  model.package("ZOR",
+                "2 1 1 1  1 2 2 1 1 1  0 0 0  2  0 0 0 0 0 0  1 0 1 2\nCONSTANT 100\n"
+                "INTERNAL 1 (FREE) -1\n0 1 1 1\n1 .8\nCONSTANT 1\n1 1.5 SILT\nCONSTANT 1\n1 1\n"
+                "1 .9 .1 .05\n1 .1 .2\n2\n0 1 3 -1 1 2000\n2 1 3 2 1 2000\n1 .004 0\nCONSTANT 0\n");
+  model.run_well();
+  EXPECT_NEAR(model.budget("MNW").out, model.budget("MNW").in, 0.01);
+}
+
 TEST(Farms, TellOfMultiNodeWellsInDryCells) {
   Setting setting;
   setting.wells = "1\n1 2 4 -8 2 50\n";
