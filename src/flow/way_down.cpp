@@ -43,9 +43,9 @@ WayDown::Flow WayDown::flow(double depth, double above_top) const {
   Flow flow{C * drop, C * (fades ? 1 + beneath / film_ : 1), feels_head ? -C * fading : 0, C};
   const double below = lower_height_ + above_top;            // depth
   if (drop < 0 && lower_film_ > 0 && below < lower_film_) {  // the lower cell gives, from a film
-    const double part = std::max(below, 0.0) / lower_film_;
-    flow = {part * flow.rate, part * flow.by_depth,
-            part * flow.by_above_top + flow.rate / lower_film_, C};
+    const double given = std::max(below, 0.0) / lower_film_;
+    flow = {given * flow.rate, given * flow.by_depth,
+            given * flow.by_above_top + flow.rate / lower_film_, C};
   }
   if (water == depth)
     flow.by_depth -= flow.rate * half_slope(water, half) * ((1 - part) * without + part * with);
