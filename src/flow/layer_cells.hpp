@@ -86,9 +86,7 @@ struct LayerCells {
     return water != nullptr ? water[i] : HNEW - double(bottom[i]);
   }
   /// Whether the cell has run dry in this time step, or does now.
-  bool runs_dry(int i) const {
-    return water != nullptr && layer.tables.lacks.data()[i] >= WaterTables::MOST_LACKS;
-  }
+  bool runs_dry(int i) const { return water != nullptr && layer.tables.runs_dry.data()[i] != 0; }
 
   /// Calls visit(neighbour, conductance, in_row) for the cells beside one that water can flow to.
   template <class Visit>

@@ -25,6 +25,9 @@ struct WaterDepths {
   double at(std::size_t layer, int i) const {
     return values[layer * std::size_t(count) + std::size_t(i)];
   }
+  bool lacks_water(std::size_t layer, int i) const {
+    return lacks[layer * std::size_t(count) + std::size_t(i)] != 0;
+  }
   bool has(int i) const { return !is_found.empty() && is_found[std::size_t(i)] != 0; }
 };
 

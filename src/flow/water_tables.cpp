@@ -18,8 +18,8 @@ void begin(GRIDDATA& grid, FlowLayer& layer) {
   constexpr double TRACE = 1E-6;  // of a film: what empty cells begin with
   WaterTables& tables = layer.tables;
   std::fill(tables.way.begin(), tables.way.end(), 0.0F);
-  std::fill(tables.lacks.begin(), tables.lacks.end(), std::uint8_t(0));
-  std::fill(tables.wetted.begin(), tables.wetted.end(), std::uint8_t(0));
+  for (Array2<std::uint8_t>* marks : {&tables.lacks, &tables.runs_dry, &tables.wetted})
+    std::fill(marks->begin(), marks->end(), std::uint8_t(0));
   const LayerCells cells(grid, layer);
   double* HNEW = grid.HNEW.slice(layer.number).data();
   for (int i = 0; i < cells.count && cells.water != nullptr; ++i)
@@ -113,7 +113,7 @@ void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer) 
     (arrays.allocate(grid.NCOLS, grid.NROWS), ...);
   };
   if (layer.rebuilt) {
-    make_room(tables.film, tables.water, tables.way, tables.lacks, tables.wetted);
+    make_room(tables.film, tables.water, tables.way, tables.lacks, tables.runs_dry, tables.wetted);
     if (flow.is_balanced.empty()) make_room(flow.is_balanced, flow.part);
     choose_films(grid, layer);
     if (grid.active(EVT) || grid.active(ETS) || grid.active(UZF) || grid.active(ZOR))

@@ -24,17 +24,16 @@ struct FlowLayer;
 struct Iteration;
 
 /// The cells of one layer, in plain arrays: every outer iteration passes through all of them.
-/// `way`, `lacks` and `wetted` belong to a time step.
+/// `way`, `lacks`, `runs_dry` and `wetted` belong to a time step.
 struct WaterTables {
-  static constexpr std::uint8_t MOST_LACKS = 3;  ///< then a cell runs dry
-
   // Empty where thickness does not follow the head.
-  Array2<float> film;           ///< water thinner than this takes as much as if it were as thick
-  Array2<double> water;         ///< above the bottom, in the last equations; 0 in a dry cell
-  Array2<float> way;            ///< from there to where the level was to go, in films
-  Array2<std::uint8_t> lacks;   ///< how many times the cell has lacked water
-  Array2<std::uint8_t> wetted;  ///< whether it has been wetted: once is enough
-  Array2<float> uptake;         ///< what roots would take from a whole film; empty without any
+  Array2<float> film;             ///< water thinner than this takes as much as if it were as thick
+  Array2<double> water;           ///< above the bottom, in the last equations; 0 in a dry cell
+  Array2<float> way;              ///< from there to where the level was to go, in films
+  Array2<std::uint8_t> lacks;     ///< how many times the cell has lacked water
+  Array2<std::uint8_t> runs_dry;  ///< whether it has run dry, or does now (drying.hpp)
+  Array2<std::uint8_t> wetted;    ///< whether it has been wetted: once is enough
+  Array2<float> uptake;           ///< what roots would take from a whole film; empty without any
   /// By how much more the cell stores than CELLDIAG says, for each unit that its level rises; empty
   /// where no layer without a water table lies beneath.
   Array2<double> spared;

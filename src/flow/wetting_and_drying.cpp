@@ -84,7 +84,7 @@ bool CellConversions::wet(int column, int row) {
   grid_.HNEW(column, row, k) = bottom + water;
   grid_.IBOUND(column, row, k) = WETTED;
   layer_.tables.wetted(column, row) = true;
-  layer_.tables.lacks(column, row) = 0;
+  layer_.tables.lacks(column, row) = layer_.tables.runs_dry(column, row) = 0;
   any_wetted_ = true;
   add("WET", column, row);
   return true;
