@@ -3,7 +3,6 @@
 
 #include "flow/flowdata.hpp"
 
-/// Adds the storage of a transient time step, and corrects the flow onto cells with free fall: the
-/// solver multiplies the conductance by the difference of the heads, but while the head of the
-/// lower cell is below its top, the top counts in its place.
+/// Adds the storage of a transient time step, lets films give the less the thinner they are, and
+/// corrects what flows down where it isn't conductance times difference of heads (way_down.hpp).
 void add_cell_terms(GRIDDATA& grid, FLOWDATA& flow, int KPERIOD, float DELT);

@@ -58,10 +58,10 @@ inline float vertical_conductivity(bool is_ratio, float along_rows, float value)
 /// One layer. The views refer to the flow package's own arrays.
 struct FlowLayer {
   int number = 0;
-  bool rebuilt = false;      ///< horizontal conductances are formed anew in every outer iteration
-  bool open_top = false;     ///< the saturated thickness does not end at the layer's top
-  bool free_fall = false;    ///< water falls freely into a cell whose head is below its top
-  bool spares_half = false;  ///< and doesn't pass half of it then
+  bool rebuilt = false;     ///< horizontal conductances are formed anew in every outer iteration
+  bool open_top = false;    ///< the saturated thickness does not end at the layer's top
+  bool free_fall = false;   ///< water falls freely into a cell whose head is below its top
+  bool skips_half = false;  ///< and doesn't pass half of it then
   FaceAverage average = FaceAverage::harmonic;
   View2<float> conductivity;       ///< along rows; empty where transmissivities are given
   View2<float> anisotropy;         ///< of each cell; empty when the layer has one value
@@ -127,6 +127,15 @@ inline FLOWDATA* flow_data() { return GridSlots<FLOWDATA>::current; }
 /// How high water stands in a cell with this head, if its layer `follows_head`.
 inline double water_surface(bool follows_head, bool open_top, double head, double top) {
   return !follows_head ? top : open_top ? head : std::min(head, top);
+}
+
+/// What conducts of water in a cell of this height. Water thinner than a film does as a whole one.
+inline double conducting_depth(double depth, double height, double film) {
+  return std::max(std::min(depth, height), film);
+}
+/// The same, as the elevation up to which it reaches.
+inline double conducting_surface(double head, double top, double bottom, double film) {
+  return std::max(std::min(head, top), bottom + film);
 }
 
 /// Thickness of the water in an active cell.

@@ -223,7 +223,7 @@ void GWF2BCF7AR(int GRIDNUM) {
   describe_layers(grid, wetting, bcf, flow);
   read_properties(unit, grid, flow);
 
-  // Cells that are wetted later, and films that grow again, get back what joins them to the others.
+  // Cells that are wetted later get back what joins them to the others.
   std::copy_n(grid.CONDVERT.begin(), bcf.VLEAKWET.size(), bcf.VLEAKWET.begin());
   for (int n = 1; n <= grid.NCELLS; ++n)
     if (grid.IBOUND.data()[n - 1] == 0) cut_off(grid, grid.cell_at(n));

@@ -130,7 +130,7 @@ void lower_conductance(GRIDDATA& grid, const FlowLayer& layer, const Barrier& ba
                  bottom = double(grid.bottom(k).data()[cell]);
     if (film.empty()) return float(top - bottom);
     const double head = grid.HNEW.slice(k).data()[cell];
-    return std::max(float(std::min(head, top) - bottom), film.data()[cell]);
+    return float(conducting_depth(head - bottom, top - bottom, double(film.data()[cell])));
   };
   const float mean = 0.5F * (thickness(barrier.cell) + thickness(barrier.next_cell));
   if (mean < 0)

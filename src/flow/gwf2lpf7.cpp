@@ -78,7 +78,7 @@ void add_half_cells(const GRIDDATA& grid, const LPFDATA& lpf, const FlowLayer& p
   if (half == HalfCell::full) return add([=](auto c) { return double(top[c]); });
   const float* film = properties.tables.film.slice(row).data();
   add([=](auto c) {
-    return std::max(std::min(head[c], double(top[c])), double(bottom[c]) + double(film[c]));
+    return conducting_surface(head[c], double(top[c]), double(bottom[c]), double(film[c]));
   });
 }
 

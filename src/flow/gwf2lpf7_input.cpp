@@ -246,7 +246,7 @@ void describe_layers(const GRIDDATA& grid, LPFDATA& lpf, bool free_fall, FLOWDAT
     layer.number = k;
     layer.rebuilt = convertible != 0;
     layer.free_fall = convertible != 0 && free_fall;
-    layer.spares_half = layer.free_fall && !lpf.ICONSTCV && !lpf.INOCVCORR;
+    layer.skips_half = layer.free_fall && !lpf.ICONSTCV && !lpf.INOCVCORR;
     constexpr FaceAverage AVERAGES[] = {FaceAverage::harmonic, FaceAverage::logarithmic,
                                         FaceAverage::log_arithmetic};
     layer.average = AVERAGES[lpf.LAYAVG(k)];

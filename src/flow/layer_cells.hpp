@@ -60,9 +60,9 @@ struct LayerCells {
   double spared(int i) const {
     return layer.tables.spared.empty() ? 0 : layer.tables.spared.data()[i];
   }
-  /// What conducts sideways; a film as if it were whole.
+  /// What conducts sideways.
   double thickness(int i, double depth) const {
-    return std::max(layer.open_top ? depth : std::min(depth, height(i)), film(i));
+    return conducting_depth(depth, layer.open_top ? 1E30 : height(i), film(i));
   }
   /// Of the water that conducts sideways, on average.
   double conductivity(int i, double depth, bool in_row) const {

@@ -31,7 +31,7 @@ void WaterColumn::balance(int column) {
   i_ = column;
   row_ = column / layers_[0].columns;
   column_ = column % layers_[0].columns;
-  is_held_ = is_held();
+  is_anchored_ = is_anchored();
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
   double least = 1E300;
   int n = 0, back = 0;
@@ -59,7 +59,7 @@ void WaterColumn::balance(int column) {
 // --- What flows ---
 
 /// A boundary that hardly answers holds nothing.
-bool WaterColumn::is_held() const {
+bool WaterColumn::is_anchored() const {
   constexpr double HARDLY = 1E-3;  // of what joins it to its neighbours; 1E-2 does as well
   double boundaries = 0, neighbours = 0;
   bool is_beside_known = false;
@@ -111,8 +111,8 @@ void WaterColumn::read(std::size_t k) {
 void WaterColumn::read_storage(Member& cell) const {
   const FlowLayer& properties = cell.layer->layer;
   if (properties.bodies != nullptr) {
-    cell.held = held(*cell.layer, std::max(cell.water, cell.film));
-    cell.per_time = std::min(now_.per_time, cell.per_depth / std::max(cell.held.slope, 1E-30));
+    cell.stored = held(*cell.layer, std::max(cell.water, cell.film));
+    cell.per_time = std::min(now_.per_time, cell.per_depth / std::max(cell.stored.slope, 1E-30));
   }
   if (properties.storage_below_top.empty()) return;
   const double full = now_.per_time * double(properties.storage.data()[i_]);
@@ -123,28 +123,38 @@ void WaterColumn::read_storage(Member& cell) const {
 }
 
 /// Lower neighbours, and those that have found their levels, get what the depth here gives them.
-/// What higher ones gave they still give. From below this cell's bottom only a pool does that which
-/// has no other way out: it has to rise.
+/// What higher ones gave they still give, but not from below this cell's bottom: there only a pool
+/// does that has no other way out, and has to rise.
+bool WaterColumn::answers_depth(std::size_t k, int neighbour, double C) const {
+  const LayerCells& layer = layers_[k];
+  if (layer.head[i_] > layer.head[neighbour] || depths_.has(neighbour)) return true;
+  const bool is_below = cells_[k].film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]);
+  return is_below && (answer(layers_, k, neighbour, C) > 0 || layer.depth(neighbour) <= 0);
+}
+
 void WaterColumn::read_beside(std::size_t k) {
-  Member& cell = cells_[k];
-  const LayerCells& layer = *cell.layer;
-  layer.visit_beside(i_, [&](int neighbour, double C, bool in_row) {
-    if (layer.runs_dry(neighbour)) return;
-    const double drop = layer.head[i_] - layer.head[neighbour];
-    if (drop > 0 || depths_.has(neighbour)) return add_face(cell, k, neighbour, C, in_row);
-    const double held = answer(layers_, k, neighbour, C);
-    const bool stays_below = cell.film > 0 && layer.head[neighbour] <= double(layer.bottom[i_]) &&
-                             (held > 0 || layer.depth(neighbour) <= 0);
-    if (stays_below) return add_face(cell, k, neighbour, C, in_row);
-    // Thin water passes on what it gets. Only layers that are always full have to hold the column
-    // where nothing else does.
-    const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= -drop;
-    const double S = is_thin && (is_held_ || cell.film > 0) ? 0 : is_held_ ? held : C;
-    cell.fixed += C * drop - S * layer.depth(i_);
-    cell.per_depth += S;
-    cell.back += C - S;
-    cell.highest_giver = std::max(cell.highest_giver, layer.depth(i_) - drop);
+  layers_[k].visit_beside(i_, [&](int neighbour, double C, bool in_row) {
+    if (layers_[k].runs_dry(neighbour)) return;
+    if (answers_depth(k, neighbour, C))
+      add_face(cells_[k], k, neighbour, C, in_row);
+    else
+      add_giver(cells_[k], k, neighbour, C);
   });
+}
+
+/// Thin water passes on what it gets. Only layers that are always full have to anchor the column
+/// where nothing else does.
+void WaterColumn::add_giver(Member& cell, std::size_t k, int neighbour, double C) {
+  const LayerCells& layer = *cell.layer;
+  const double rise = layer.head[neighbour] - layer.head[i_];
+  const bool is_thin = layer.IBOUND[neighbour] > 0 && layer.depth(neighbour) <= rise;
+  const double S = is_thin && (is_anchored_ || cell.film > 0) ? 0
+                   : is_anchored_                             ? answer(layers_, k, neighbour, C)
+                                                              : C;
+  cell.fixed -= C * rise + S * layer.depth(i_);
+  cell.per_depth += S;
+  cell.back += C - S;
+  cell.highest_giver = std::max(cell.highest_giver, layer.depth(i_) + rise);
 }
 
 /// A cell beside a face, with water of this depth. Where the mean conductivity doesn't know the
@@ -158,7 +168,7 @@ SideOf<double> WaterColumn::side(const LayerCells& layer, int i, double depth, b
 
 SideOf<double> WaterColumn::here_at(const Member& cell, const Face& face, double depth) const {
   SideOf<double> here = face.here;
-  here.thickness = std::clamp(depth, cell.film, std::max(cell.height, cell.film));
+  here.thickness = conducting_depth(depth, cell.height, cell.film);
   if (cell.layer->layer.units != nullptr)
     here.conductivity = cell.layer->conductivity(i_, depth, face.in_row);
   return here;
@@ -225,8 +235,8 @@ void WaterColumn::add_storage(const Member& cell, double depth, Leaving& all) co
   if (cell.per_time == 0) return;
   const double thick = std::max(depth, cell.film), rise = thick - std::max(cell.water, cell.film);
   const HeldWater now = held(*cell.layer, thick);
-  all.add(cell.per_time * (now.volume - cell.held.volume - cell.held.slope * rise),
-          depth > cell.film ? cell.per_time * (now.slope - cell.held.slope) : 0);
+  all.add(cell.per_time * (now.volume - cell.stored.volume - cell.stored.slope * rise),
+          depth > cell.film ? cell.per_time * (now.slope - cell.stored.slope) : 0);
 }
 
 /// What leaves a cell at this depth, but for what passes up or down.

@@ -67,7 +67,7 @@ class WaterColumn {
     double fixed, per_depth;                    ///< what leaves, but for roots and `faces`
     double uptake;                              ///< by roots, from a whole film
     double more_storage;                        ///< at the top, for each unit that the level rises
-    HeldWater held;                             ///< at `water`, in units whose yields differ
+    HeldWater stored;                           ///< at `water`, in units whose yields differ
     double per_time;                            ///< of these; 0 without any
     /// Water that stands more than the cell's height above those who gave it flows back to them.
     double highest_giver, back;
@@ -93,8 +93,10 @@ class WaterColumn {
   void read(std::size_t k);
   void read_storage(Member& cell) const;
   void read_beside(std::size_t k);
+  bool answers_depth(std::size_t k, int neighbour, double C) const;
+  void add_giver(Member& cell, std::size_t k, int neighbour, double C);
   void add_face(Member& cell, std::size_t k, int neighbour, double C, bool in_row);
-  bool is_held() const;
+  bool is_anchored() const;
   HeldWater held(const LayerCells& layer, double depth) const;
   void add_storage(const Member& cell, double depth, Leaving& all) const;
   Leaving leaves(const Member& cell, double depth) const;
@@ -112,5 +114,5 @@ class WaterColumn {
   WaterDepths& depths_;
   std::vector<Member> cells_;
   int i_ = 0, row_ = 0, column_ = 0;
-  bool is_held_ = false;  ///< by a boundary, or a column that has found its levels
+  bool is_anchored_ = false;  ///< held by a boundary, or a column that has found its levels
 };

@@ -123,7 +123,7 @@ void watch_water_tables(const GRIDDATA& grid, FLOWDATA& flow, FlowLayer& layer) 
   make_room(tables.fall, tables.joined);
   if (!layer.rebuilt && !flow.layer(layer.number - 1).tables.film.empty())
     make_room(flow.layer(layer.number - 1).tables.spared);
-  if (layer.spares_half) make_room(tables.free);
+  if (layer.skips_half) make_room(tables.free);
 }
 
 void set_water_levels(const Iteration& now, int GRIDNUM) {

@@ -6,11 +6,7 @@
 // Where flows depend on the depth of the water, the level is what passes them on
 // (water_depths.hpp); elsewhere it follows the head. Water thinner than a film takes what comes
 // like a whole film, but gives the less the thinner it is, to other cells and to roots. So what
-// only drains thins out, and is back with the next rain. Two kinds of cells run dry:
-//   - In a steady step, which stores nothing, those that no water can reach (water_sources.hpp),
-//     and in the end those whose water only creeps away.
-//   - Those whose wells and boundaries want more than there is. They keep a little, and go the
-//     third time in a time step, the lowest first.
+// only drains thins out, and is back with the next rain. Few cells run dry (drying.hpp).
 #pragma once
 
 #include <cstdint>

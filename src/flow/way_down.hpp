@@ -28,9 +28,7 @@ class WayDown {
   Flow flow(double depth, double above_top) const;
 
  private:
-  double thickness(double depth) const {
-    return std::clamp(depth, film_, std::max(height_, film_));
-  }
+  double thickness(double depth) const { return conducting_depth(depth, height_, film_); }
   /// Resistance from the middle of the water in the upper cell to its bottom.
   double upper_half(double thickness) const {
     return units_ == nullptr ? per_depth_ * thickness

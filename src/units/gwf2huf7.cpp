@@ -31,7 +31,7 @@ struct LayerRow {
   double water_surface(std::size_t c) const {
     const double upper = double(top[c]), lower = double(bottom[c]);
     if (!follows_head) return upper;
-    return std::max(std::min(head[c], upper), lower + double(film[c]));
+    return conducting_surface(head[c], upper, lower, double(film[c]));
   }
 };
 

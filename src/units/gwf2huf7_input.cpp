@@ -122,7 +122,7 @@ void describe_layers(const GRIDDATA& grid, HUFDATA& huf, const Array1<int>& LAYW
     const bool convertible = grid.LAYTHEAD(k) != 0;
     FlowLayer& layer = flow.layers.emplace_back();
     layer.number = k;
-    layer.rebuilt = layer.free_fall = layer.spares_half = convertible;
+    layer.rebuilt = layer.free_fall = layer.skips_half = convertible;
     layer.conductivity = huf.HKLAY.slice(k);
     layer.anisotropy = huf.HANI.slice(k);
     layer.vertical = huf.VK.slice(k);
