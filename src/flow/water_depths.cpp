@@ -32,7 +32,8 @@ bool depends_on_depth(const LayerCells& cells, int i, double distance, double re
 std::vector<int> columns_to_balance(const LayerStack& layers, FLOWDATA& flow) {
   constexpr double NEAR = 0.3;   // up to 1 does as well, and takes some more calls of the solver
   constexpr double REST = 1E-3;  // 1E-4 to 1E-2
-  const double rest = flow.times_formed > SOME ? REST : 1E30;
+  constexpr double LATE_REST = 1E-6;
+  const double rest = flow.times_formed > LONG ? LATE_REST : flow.times_formed > SOME ? REST : 1E30;
   std::vector<std::pair<double, int>> by_head;
   for (int i = 0; i < layers[0].count; ++i) {
     std::uint8_t& is_balanced = flow.is_balanced.data()[i];
