@@ -15,6 +15,8 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C) {
 /// Of films: what this lets out counts in steps of centuries.
 constexpr double EMPTY = 1E-16;
 
+constexpr int MOST_STEPS = 60;  ///< two are usual
+
 /// The conductance of a face but for its barrier. The ground never conducts so much that it
 /// wouldn't count once its water is thin.
 double without_barrier(double C, double barrier) {
@@ -25,29 +27,12 @@ double without_barrier(double C, double barrier) {
 }  // namespace
 
 void WaterColumn::balance(int column) {
-  constexpr int MOST_STEPS = 60;  // two are usual
-  constexpr int PATIENCE = 8;     // 4 to 15 do as well
-  constexpr int MOST_BACK = 12;
   i_ = column;
   row_ = column / layers_[0].columns;
   column_ = column % layers_[0].columns;
   is_anchored_ = is_anchored();
   for (std::size_t k = 0; k < cells_.size(); ++k) read(k);
-  double least = 1E300;
-  int n = 0, back = 0;
-  bool is_at_rest = false;
-  for (; !is_at_rest && n < MOST_STEPS; ++n) {
-    linearize();
-    const double now = excess();
-    if (n > PATIENCE && now > least && ++back < MOST_BACK) {
-      for (Member& cell : cells_) cell.depth = 0.5 * (cell.depth + cell.before);
-      continue;
-    }
-    back = 0;
-    least = now;
-    find_steps();
-    is_at_rest = take_steps(n > PATIENCE);
-  }
+  if (!descend()) hop();
   for (std::size_t k = 0; k < cells_.size(); ++k) {
     if (!cells_[k].is_active) continue;
     depths_.lacks[layers_.index(k, column)] = lacks_water(k);
@@ -283,7 +268,7 @@ double WaterColumn::thinnest(const Member& cell) {
 
 /// What lowers the water by next to nothing, as clay beds do that swell, is no lack.
 bool WaterColumn::lacks_water(std::size_t k) const {
-  constexpr double NOTHING = 1E-3;  // films
+  constexpr double NOTHING = 0.03;  // films
   const Member& cell = cells_[k];
   if (!cell.is_active || cell.film == 0 || cell.depth > 2 * cell.least_depth) return false;
   const double roots = cell.uptake * cell.layer->fading(i_, cell.water);
@@ -292,6 +277,43 @@ bool WaterColumn::lacks_water(std::size_t k) const {
 }
 
 // --- Newton's method ---
+
+/// Each step leaves less than the last one, so that the column doesn't go round in a circle.
+/// Returns whether it has come to rest.
+bool WaterColumn::descend() {
+  constexpr int PATIENCE = 8;  // 4 to 15 do as well
+  constexpr int MOST_BACK = 12;
+  double least = 1E300;
+  bool is_at_rest = false;
+  for (Member& cell : cells_) cell.start = cell.depth;
+  for (int n = 0, back = 0; !is_at_rest && n < MOST_STEPS; ++n) {
+    linearize();
+    const double now = excess();
+    if (n > PATIENCE && now > least && ++back < MOST_BACK) {
+      for (Member& cell : cells_) cell.depth = 0.5 * (cell.depth + cell.before);
+      continue;
+    }
+    back = 0;
+    least = now;
+    find_steps();
+    is_at_rest = take_steps(n > PATIENCE);
+  }
+  return is_at_rest;
+}
+
+/// Where thin water stands above a cell that is nearly full, a way that always leads down may end
+/// at a bend. Steps of changing size get past it.
+void WaterColumn::hop() {
+  constexpr std::array<double, 3> PARTS{1, 0.5, 0.2};
+  bool is_at_rest = false;
+  for (Member& cell : cells_) cell.depth = cell.start;
+  for (int n = 0; !is_at_rest && n < MOST_STEPS; ++n) {
+    linearize();
+    find_steps();
+    for (Member& cell : cells_) cell.step *= PARTS[std::size_t(n % 3)];
+    is_at_rest = take_steps(false);
+  }
+}
 
 void WaterColumn::linearize() {
   for (Member& cell : cells_) cell.excess = cell.by_depth = cell.by_below = cell.by_above = 0;

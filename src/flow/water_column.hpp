@@ -75,7 +75,8 @@ class WaterColumn {
     std::array<Face, 4> faces;
     int face_count;
     WayDown down;
-    double depth, step, before = 0;
+    double depth, step;
+    double start, before;  ///< depths: when the search began, and before the last step
     /// What leaves too much, and how it grows with the depth here, below and above.
     double excess, by_depth, by_below, by_above;
   };
@@ -103,6 +104,8 @@ class WaterColumn {
   SideOf<double> side(const LayerCells& layer, int i, double depth, bool in_row) const;
   double conducts(const Member& cell, const Face& face, double depth, double fading) const;
   SideOf<double> here_at(const Member& cell, const Face& face, double depth) const;
+  bool descend();
+  void hop();
   void linearize();
   void find_steps();
   double excess() const;
