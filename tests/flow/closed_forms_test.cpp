@@ -116,6 +116,31 @@ TEST(Barriers, ResistInSeriesWithTheCells) {
   }
 }
 
+// Rain runs down a steep slope, as thin water below a wall and metres deep above it. What passes
+// each face is the rain on the cells above, 1 a day on each.
+TEST(Barriers, HoldBackTheRainOnASlope) {
+  constexpr double K = 20, HYDCHR = 0.002;
+  ModelGrid grid;
+  grid.columns = 3;
+  grid.delr = grid.delc = 100;
+  grid.top = 50;
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1"};
+  grid.heads = "INTERNAL 1 (FREE) -1\n2 14 26";
+  Model model(grid);
+  model.write("model.dis",
+              changed(model.read("model.dis"), "CONSTANT -1\n", "INTERNAL 1 (FREE) -1\n0 12 24\n"));
+  model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 20\nCONSTANT 1\n");
+  model.package("HFB6", "0 0 1\n1 1 2 1 3 0.002\n");
+  model.package("RCH", "1 0\n0\nCONSTANT 0.0001\n");
+  model.package("PCG", "15 50 1\n1E-5 1E-5 1 2 0 0 1\n");
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  const double a = 2, b = heads[1] - 12, c = heads[2] - 24;
+  EXPECT_NEAR(2 * K * a * b / (a + b) * (heads[1] - heads[0]), 2, 0.01);
+  const double resistance = (b + c) / (2 * K * b * c) + 1 / (HYDCHR * 100 * (b + c) / 2);
+  EXPECT_NEAR((heads[2] - heads[1]) / resistance, 1, 0.01);
+}
+
 // A dry layer above a confined one that reaches from the fixed head -5 to the third column. Its
 // cells start below their bottom, dry up in the first iteration, and are wetted from below or, when
 // WETDRY is positive, from the side.

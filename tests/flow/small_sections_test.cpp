@@ -26,7 +26,7 @@ struct Section {
   int LAYAVG;
   std::string periods;  ///< a line each
   std::string rain;
-  const char* outlet;  ///< layer, row, column, head, conductance
+  const char* outlet;  ///< layer, row, column, head, conductance; a line more for a river
   std::string well, rates;
   std::string roots;  ///< what they take at most, and how deep they reach
   Start start;
@@ -73,7 +73,8 @@ Model model_of(const Section& s) {
     if (stores) lpf += "CONSTANT 1E-5\n";
     if (stores && s.types[2 * k] == '1') lpf += "CONSTANT 0.1\n";
   }
-  std::string boundary = std::string("1 0\n1\n") + s.outlet + "\n", recharge = "3 0\n",
+  const std::string levels = numbers(s.outlet).size() > 5 ? "2" : "1";
+  std::string boundary = levels + " 0\n" + levels + "\n" + s.outlet + "\n", recharge = "3 0\n",
               wells = "1 0\n",
               roots = "3 0\n0 0 0\n" + cells(land) + "\nCONSTANT " + s.roots + "\n";
   for (std::size_t period = 0; period < rain.size(); ++period) {
@@ -182,6 +183,14 @@ TEST(SmallSections, ComeToRestAtTheRightHeads) {
       {"a layered hollow behind crests", 50, "50 70 90 80", "5 10", "1 1", "3 1", "0.3 0.01", 1,
        "30 1 1 SS", "0.00001", "1 1 1 47.5 50", "", "", "", at_land,
        "47.502 65 85 75.0303 47.5171 55 75.0071 75.0253"},
+      {"a crest that a pool has flooded", 10, "50 55 35 40", "2 20", "1 1", "10 0.01", "1 0.0002",
+       2, "30 1 1 SS", "0.0002", "2 1 1 28.2 500", "", "", "", at_outlet,
+       "48 53 38.0023 38 28.2002 34.6580 35.1066 35.3357"},
+      {"a column that goes round in a circle", 150, "50 42", "1 5 50 100", "1 1 1 1",
+       "1 100 0.01 0.1", "0.5 100 0.0005 0.01", 0, "1 1 1 SS", "0.004", "3 1 1 -1 5", "", "", "",
+       at_land, "49 281.2605 44 281.2564 35 134.0779 79.1412 81.3003"},
+      {"a river above dry ground", 50, "50 55 70 80", "20", "1", "1", "1", 0, "1 1 1 SS", "0",
+       "1 1 1 32 50\n1 1 4 62 5", "", "", "", half_full, "32.0002 35.002 50.0005 61.9976"},
       {"a slope that drains for ages", 10, "50 60", "4", "1", "50", "50", 2, "1E6 50 1.3 TR", "0",
        "1 1 1 46.5 500", "", "", "", at_land, "46.5 56"},
   };

@@ -138,6 +138,26 @@ TEST(DryCells, StayDryWhereAWellDriesThemTimeAndAgain) {
   }
 }
 
+// Three wells in a row, beside a head of 10. The last one wants more than can come, and only its
+// cell runs dry. To the others flow 500 and 100: between thicknesses a and b that is
+//   2 K a b (a - b) / (a + b)
+TEST(DryCells, LeaveModestWellsTheirWater) {
+  ModelGrid grid;
+  grid.columns = 4;
+  grid.delr = grid.delc = 100;
+  grid.top = 20;
+  grid.bottoms = {0};
+  grid.ibound = {"INTERNAL 1 (FREE) -1\n-1 1 1 1"};
+  grid.heads = "CONSTANT 10";
+  Model model(grid);
+  model.package("LPF", "50 -888 0\n1\n0\n1\n0\n0\nCONSTANT 20\nCONSTANT 1\n");
+  model.package("WEL", "3 0\n3\n1 1 2 -400\n1 1 3 -100\n1 1 4 -1500\n");
+  model.package("PCG", SOLVER);
+  model.run_well();
+  EXPECT_THAT(model.heads(),
+              testing::Pointwise(testing::DoubleNear(1E-3), {10.0, 6.9519, 6.1883, -888.0}));
+}
+
 // An interval above all iterations is how old files switch wetting off. Where iterations run out
 // before the water has reached all cells, a warning tells.
 TEST(DryCells, WaitToBeWettedOnlyWhileTheyHaveATurn) {

@@ -179,6 +179,19 @@ TEST(UnsaturatedZone, FillsTightGroundToTheSurface) {
   EXPECT_NEAR(model.discrepancy(), 0, 0.01);
 }
 
+// In a single step the rain of 25 days fills five metres of ground: 25 x 0.04 = 0.2 x 5. The head
+// passes the surface on its way there, and the cell keeps its water.
+TEST(UnsaturatedZone, KeepsRainThatFillsTheGroundInOneStep) {
+  const ModelGrid grid = row_of_cells(2, {"25 1 1 TR"});
+  Model model(grid);
+  add_layers(model, grid, "0.0001");
+  model.package("UZF",
+                "1 1 0 0 0 0 20 30 0 0.1\nCONSTANT 1\nCONSTANT 0.2\nCONSTANT 3.5\nCONSTANT 0.3\n"
+                "CONSTANT 0.1\n1\nCONSTANT 0.04\n");
+  model.run_well();
+  EXPECT_NEAR(model.heads().back(), 0, 0.06) << "where the depressions begin";
+}
+
 // Roots drain half a metre of ground at a rate that falls from 0.004 at the surface to nothing at a
 // depth of 2. Those of the first layer find no more than that. Others go on below it down to D,
 // where 0.2 (D - 0.1) = 200 x 0.004 (1 - D / 2). Rain then brings all of it back.
