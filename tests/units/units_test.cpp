@@ -66,6 +66,33 @@ TEST(HydrogeologicUnits, KeepTheirWaterWhileATankEmptiesAndFills) {
   EXPECT_NEAR(model.budget("STORAGE").out, SS * 10 * AREA, 1e-4);
 }
 
+// The water tables of two cells pass the joint of two units, one up and one down, on their way to a
+// river at 25: each cell stores what comes to it.
+TEST(HydrogeologicUnits, StoreWhatComesWhileTwoTablesPassTheirJoint) {
+  constexpr double JOINT = 17, TOP = 20, DAYS = 30, AREA = 1E4;
+  ModelGrid grid;
+  grid.columns = 2;
+  grid.delr = grid.delc = 100;
+  grid.top = TOP;
+  grid.bottoms = {0};
+  grid.heads = "INTERNAL 1 (FREE) -1\n12 22";
+  grid.periods = {"30 1 1 TR"};
+  Model model(grid);
+  model.package("ZAR2", unit_file("1\n0\n", {{TOP, TOP - JOINT, 100, 1, 1E-5, 0.3},
+                                             {JOINT, JOINT, 1, 1, 1E-5, 0.02}}));
+  model.package("GHB", "1 0\n1\n1 1 1 25 20\n");
+  model.package("PCG", "15 50 1\n1E-4 0.01 1 2 0 0 1\n");
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  const auto conducts = [](double head) { return 100 * (head - JOINT) + JOINT; };
+  const double a = conducts(heads[0]), b = conducts(heads[1]);
+  const double river = 20 * (25 - heads[0]), between = 2 * a * b / (a + b) * (heads[1] - heads[0]);
+  const double first = 0.02 * (JOINT - 12) + 0.3 * (heads[0] - JOINT);
+  const double second = 1E-5 * TOP * (TOP - 22) + 0.3 * (heads[1] - TOP);
+  EXPECT_NEAR(first * AREA / DAYS, river + between, 0.1);
+  EXPECT_NEAR(second * AREA / DAYS, -between, 0.1);
+}
+
 // While the water table stays in one unit, its storage needs no second iteration.
 TEST(HydrogeologicUnits, StoreTheirWaterInOneDirectSolution) {
   ModelGrid grid = strip(1, -4, -8);
