@@ -138,3 +138,30 @@ TEST(Interbeds, TellWhereTheyTakeAGuessForKnown) {
 }
 
 }  // namespace
+
+// An upper layer drains to the one below it. Beds of clay swell with the weight that leaves, and
+// take up next to nothing: too little to dry a cell that the next rain has to find.
+TEST(DrainedBeds, DryNoCell) {
+  ModelGrid grid;
+  grid.layers = grid.columns = 2;
+  grid.delr = grid.delc = 50;
+  grid.layer_heads = {"INTERNAL 1 (FREE) -1\n49 54", "INTERNAL 1 (FREE) -1\n46 49"};
+  grid.periods = {"30 10 1 TR", "30 10 1 TR", "30 10 1 TR"};
+  Model model(grid);
+  model.write("model.dis",
+              "2 1 2 3 4 2\n0 0\nCONSTANT 50\nCONSTANT 50\nINTERNAL 1 (FREE) -1\n50 55\n"
+              "INTERNAL 1 (FREE) -1\n48 53\nINTERNAL 1 (FREE) -1\n43 48\n"
+              "30 10 1 TR\n30 10 1 TR\n30 10 1 TR\n");
+  model.package("LPF",
+                "50 -888 0\n1 1\n0 0\n1 1\n0 0\n0 0\nCONSTANT 10\nCONSTANT 0.01\nCONSTANT 1E-5\n"
+                "CONSTANT 0.2\nCONSTANT 100\nCONSTANT 1\nCONSTANT 1E-5\nCONSTANT 0.2\n");
+  model.package("GHB", "1 0\n1\n2 1 1 45.5 500\n-1\n-1\n");
+  model.package("SWT",
+                "0 0 1 0 0 0 0\n1\n0\nCONSTANT 0\nCONSTANT 1.7\nCONSTANT 2\nCONSTANT 2\n"
+                "CONSTANT 0.01\nCONSTANT 0.3\nCONSTANT 0.8\nCONSTANT 0\nCONSTANT 0\nCONSTANT 0\n");
+  model.package("PCG", "100 50 1\n1E-4 0.01 1 2 0 0 1\n");
+  model.run_well();
+  const std::vector<double> heads = model.heads();
+  EXPECT_NEAR(heads[0], 48, 0.01);
+  EXPECT_NEAR(heads[1], 53, 0.01);
+}
