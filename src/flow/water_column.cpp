@@ -12,10 +12,8 @@ double answer(const LayerStack& layers, std::size_t k, int i, double C) {
   return layers[k].IBOUND[i] < 0 ? C : S > 0 ? C * S / (S + C) : 0;
 }
 
-/// Of films: what this lets out counts in steps of centuries.
-constexpr double EMPTY = 1E-16;
-
-constexpr int MOST_STEPS = 60;  ///< two are usual
+constexpr double EMPTY = 1E-16;  ///< films; what this lets out counts in steps of centuries
+constexpr int MOST_STEPS = 60;   ///< two are usual
 
 /// The conductance of a face but for its barrier. The ground never conducts so much that it
 /// wouldn't count once its water is thin.
@@ -68,7 +66,7 @@ void WaterColumn::read(std::size_t k) {
   if (cell.is_joined) cell.down = WayDown(layer, layers_[k + 1], i_, now_.joint_part);
   cell.depth = depths_.at(k, i_);
   cell.face_count = 0;
-  cell.back = 0;
+  cell.gives_back = 0;
   cell.highest_giver = -1E300;
   if (!cell.is_active) return;
   cell.height = layer.layer.open_top ? 1E30 : layer.height(i_);
@@ -138,7 +136,7 @@ void WaterColumn::add_giver(Member& cell, std::size_t k, int neighbour, double C
                                                               : C;
   cell.fixed -= C * rise + S * layer.depth(i_);
   cell.per_depth += S;
-  cell.back += C - S;
+  cell.gives_back += C - S;
   cell.highest_giver = std::max(cell.highest_giver, layer.depth(i_) + rise);
 }
 
@@ -239,7 +237,7 @@ WaterColumn::Leaving WaterColumn::leaves(const Member& cell, double depth) const
     all.add(cell.uptake * (fading - layer.fading(i_, cell.water)), cell.uptake * by_fading);
   add_storage(cell, depth, all);
   const double too_high = depth - cell.highest_giver - layer.height(i_);
-  if (too_high > 0) all.add(cell.back * too_high, cell.back);
+  if (too_high > 0) all.add(cell.gives_back * too_high, cell.gives_back);
   const double trace = A_TRACE * cell.film;
   for (int n = 0; n < cell.face_count; ++n) {
     const Face& face = cell.faces[std::size_t(n)];
@@ -281,8 +279,8 @@ bool WaterColumn::lacks_water(std::size_t k) const {
 /// Each step leaves less than the last one, so that the column doesn't go round in a circle.
 /// Returns whether it has come to rest.
 bool WaterColumn::descend() {
-  constexpr int PATIENCE = 8;  // 4 to 15 do as well
-  constexpr int MOST_BACK = 12;
+  constexpr int PATIENCE = 8;    // 4 to 15 do as well
+  constexpr int MOST_BACK = 12;  // halves of a step
   double least = 1E300;
   bool is_at_rest = false;
   for (Member& cell : cells_) cell.start = cell.depth;
@@ -337,11 +335,11 @@ void WaterColumn::linearize() {
   }
 }
 
+/// How far the column is from balance. An empty cell gives no more than it gets.
 double WaterColumn::excess() const {
   double sum = 0;
   for (const Member& cell : cells_)
-    if (cell.is_active && !(cell.film > 0 && cell.excess > 0 && cell.depth <= cell.least_depth))
-      sum += std::fabs(cell.excess);
+    if (cell.is_active && !(cell.is_empty() && cell.excess > 0)) sum += std::fabs(cell.excess);
   return sum;
 }
 
@@ -357,7 +355,7 @@ void WaterColumn::find_steps() {
     by_depth = std::max(cell.by_depth - factor * by_below, SINGULAR * cell.by_depth);
     excess = (cell.is_active ? cell.excess : 0) - factor * excess;
     by_below = cell.by_below;
-    if (cell.is_active && cell.film > 0 && cell.depth <= cell.least_depth && excess > 0)
+    if (cell.is_active && cell.is_empty() && excess > 0)  // it stays
       excess = by_below = cell.by_below = 0;
     cell.by_depth = by_depth;
     cell.step = -excess;
@@ -387,7 +385,8 @@ double WaterColumn::depth_after(std::size_t k, double step) const {
   return depth;
 }
 
-/// Returns whether all are at rest.
+/// Each cell ends its step where its own slopes change, or `together` all go the same part of their
+/// ways, which is sure to lead down. Returns whether all are at rest.
 bool WaterColumn::take_steps(bool together) {
   constexpr double PRECISION = 1E-7;  // 1E-5 to 1E-9 do as well
   double part = 1;

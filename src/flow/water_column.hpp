@@ -62,7 +62,7 @@ class WaterColumn {
     const LayerCells* layer = nullptr;
     bool is_active = false, is_joined = false;  ///< to the cell below
     double height, film, water;                 ///< water: in the last equations
-    double least_depth;                         ///< that water thins out to
+    double least_depth;                         ///< of an empty cell
     double own;                                 ///< what packages and storage take at the bottom
     double fixed, per_depth;                    ///< what leaves, but for roots and `faces`
     double uptake;                              ///< by roots, from a whole film
@@ -70,7 +70,7 @@ class WaterColumn {
     HeldWater stored;                           ///< at `water`, in units whose yields differ
     double per_time;                            ///< of these; 0 without any
     /// Water that stands more than the cell's height above those who gave it flows back to them.
-    double highest_giver, back;
+    double highest_giver, gives_back;
     View1<const BoundaryBend> bends;
     std::array<Face, 4> faces;
     int face_count;
@@ -79,6 +79,7 @@ class WaterColumn {
     double start, before;  ///< depths: when the search began, and before the last step
     /// What leaves too much, and how it grows with the depth here, below and above.
     double excess, by_depth, by_below, by_above;
+    bool is_empty() const { return film > 0 && depth <= least_depth; }
   };
   /// A rate, and how it grows with the depth.
   struct Leaving {
