@@ -142,12 +142,16 @@ struct LayerStack : std::vector<LayerCells> {
     return (*this)[layer].CELLRHS[i] + (from_above != nullptr ? from_above[i] : 0) -
            (to_below != nullptr ? to_below[i] : 0);
   }
+  /// What is lost of it.
+  double rounding(std::size_t layer, int i) const {
+    return 1E-12 * std::fabs((*this)[layer].CELLRHS[i]);
+  }
   /// How high water may stand that comes into a cell from outside.
   double source_level(std::size_t layer, int i) const {
     const LayerCells& cells = (*this)[layer];
     if (cells.IBOUND[i] <= 0) return cells.IBOUND[i] < 0 ? cells.head[i] : NO_SOURCE;
-    const double CELLRHS = own_CELLRHS(layer, i), rounding = 1E-12 * std::fabs(cells.CELLRHS[i]);
-    if (cells.CELLDIAG[i] == 0) return CELLRHS < -rounding ? RAIN : NO_SOURCE;
+    const double CELLRHS = own_CELLRHS(layer, i);
+    if (cells.CELLDIAG[i] == 0) return CELLRHS < -rounding(layer, i) ? RAIN : NO_SOURCE;
     const double level = CELLRHS / cells.CELLDIAG[i];
     return level > cells.sill(i) ? level : NO_SOURCE;
   }

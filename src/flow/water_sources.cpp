@@ -4,9 +4,11 @@
 #include <queue>
 #include <utility>
 
+/// Whether something takes water there: a specified head, a boundary that answers the head, a well.
 bool WaterSources::is_outlet(const Place& place) const {
-  if (layers_[place.layer].IBOUND[place.cell] < 0) return true;
-  return layers_[place.layer].CELLDIAG[place.cell] != 0;
+  const auto [k, i] = place;
+  return layers_[k].IBOUND[i] < 0 || layers_[k].CELLDIAG[i] != 0 ||
+         layers_.own_CELLRHS(k, i) > layers_.rounding(k, i);
 }
 
 /// Calls visit(place, sill) for the cells that a cell is joined to.
@@ -38,6 +40,7 @@ bool WaterSources::is_fed(std::size_t layer, int i) {
 void WaterSources::follow_all() {
   fed_by_.resize(layers_.size() * std::size_t(layers_[0].count));
   is_flooded_.resize(fed_by_.size());
+  is_closed_.resize(fed_by_.size());
   std::vector<std::pair<double, Place>> sources;
   for (std::size_t k = 0; k < layers_.size(); ++k)
     for (int i = 0; i < layers_[k].count; ++i) {
@@ -48,7 +51,7 @@ void WaterSources::follow_all() {
                    [](const auto& a, const auto& b) { return a.first > b.first; });
   for (const auto& [level, place] : sources) {
     if (level < LayerStack::RAIN) flood(place, level);
-    if (gives(place)) pour(place, level);
+    if (is_closed_[index(place)] == 0 && gives(place)) pour(place, level);
   }
   run_down();
 }
@@ -95,7 +98,10 @@ void WaterSources::pour(const Place& source, double highest) {
     });
   }
   if (highest == LayerStack::RAIN) return;
-  for (std::size_t n = before; n < fed_.size(); ++n) fed_by(fed_[n].place) = 0;
+  for (std::size_t n = before; n < fed_.size(); ++n) {
+    fed_by(fed_[n].place) = 0;
+    is_closed_[index(fed_[n].place)] = 1;
+  }
   fed_.resize(before);
 }
 

@@ -40,5 +40,6 @@ class WaterSources {
   };
   std::vector<Fed> fed_;
   std::vector<std::uint8_t> is_flooded_;
+  std::vector<std::uint8_t> is_closed_;  ///< whether water of rivers there has no way out
   int waters_ = 0;
 };
