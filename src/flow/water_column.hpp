@@ -19,15 +19,12 @@ struct WaterDepths {
   std::vector<std::uint8_t> lacks;     ///< whether packages want more from a cell than it gets
   std::vector<std::uint8_t> is_found;  ///< whether a column has found its own
 
-  double& at(std::size_t layer, int i) {
-    return values[layer * std::size_t(count) + std::size_t(i)];
+  std::size_t index(std::size_t layer, int i) const {
+    return layer * std::size_t(count) + std::size_t(i);
   }
-  double at(std::size_t layer, int i) const {
-    return values[layer * std::size_t(count) + std::size_t(i)];
-  }
-  bool lacks_water(std::size_t layer, int i) const {
-    return lacks[layer * std::size_t(count) + std::size_t(i)] != 0;
-  }
+  double& at(std::size_t layer, int i) { return values[index(layer, i)]; }
+  double at(std::size_t layer, int i) const { return values[index(layer, i)]; }
+  bool lacks_water(std::size_t layer, int i) const { return lacks[index(layer, i)] != 0; }
   bool has(int i) const { return !is_found.empty() && is_found[std::size_t(i)] != 0; }
 };
 

@@ -186,7 +186,6 @@ void calm(int i, const LayerStack& layers, FLOWDATA& flow, WaterDepths& depths) 
 }  // namespace
 
 WaterDepths find_depths(const LayerStack& layers, const ColumnSettings& now, FLOWDATA& flow) {
-  if (flow.is_balanced.empty()) return {};
   Drying drying(layers, flow);
   if (flow.is_steady && flow.times_formed > LONG) drying.dry_what_creeps();
   const bool some_dry = flow.is_steady && drying.dry_without_source();

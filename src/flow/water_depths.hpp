@@ -8,6 +8,6 @@
 
 #include "flow/water_column.hpp"
 
-/// Finds them after a solution, and notes which cells lack water. None without a column that needs
-/// it.
+/// Finds them after a solution, in a model with water tables, and notes which cells lack water.
+/// None without a column that needs it.
 WaterDepths find_depths(const LayerStack& layers, const ColumnSettings& now, FLOWDATA& flow);

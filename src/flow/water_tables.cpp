@@ -137,7 +137,7 @@ void set_water_levels(const Iteration& now, int GRIDNUM) {
     std::fill(flow.is_balanced.begin(), flow.is_balanced.end(), std::uint8_t(0));
     std::fill(flow.part.begin(), flow.part.end(), 1.0F);
     for (FlowLayer& layer : flow.layers) begin(grid, layer);
-  } else {
+  } else if (!flow.is_balanced.empty()) {
     const double per_time = flow.is_steady ? 0 : 1 / double(select<BASDATA>(GRIDNUM).DELT);
     // SIP makes one sweep at a time.
     const ColumnSettings settings{per_time, flow.joint_part(), !grid.active(SIP)};
